@@ -1,0 +1,2 @@
+// Unit tests run without a browser: give the storage layer a database in memory.
+import 'fake-indexeddb/auto'

@@ -1,0 +1,4 @@
+export * from './platform'
+export * from './records'
+export * from './routes'
+export * from './state'

@@ -1,0 +1,240 @@
+/**
+ * The records that the server sends, as it sends them. Only the fields that screens read are named; every
+ * record may carry more. What a status or a priority word means is told in `vocabulary/`.
+ */
+interface ServerRecord {
+  [field: string]: unknown
+}
+
+/** A text for each language, keyed by locale code or by its short form. */
+export type LocalizedText = Record<string, string | null | undefined>
+
+export interface Tenant extends ServerRecord {
+  tenant_id: string
+  tenant_name: string
+  tenant_code: string
+  /** Only on the entry built from the current tenant when no list is known. */
+  is_default_fallback?: boolean
+}
+
+export interface User extends ServerRecord {
+  user_id?: string
+  /** Older records carry the id here. */
+  id?: string
+  username?: string
+  name?: string
+  display_name?: string
+  role?: string
+  roles?: { code?: string }[]
+  permissions?: string[]
+  department_id?: string
+  is_global_user?: boolean
+  accessible_tenants?: Tenant[]
+}
+
+export interface ApprovalStep extends ServerRecord {
+  step_number?: number
+  step_name?: string
+  approver_name?: string
+  status?: string
+  approved_at?: string
+  comments?: string
+}
+
+export interface ApprovalRecord extends ServerRecord {
+  record_id?: string
+  business_type?: string
+  business_id?: string
+  business_title?: string
+  approval_no?: string
+  status?: string
+  created_by?: string
+  current_step?: number
+  total_steps?: number
+  steps?: ApprovalStep[]
+  extra_data?: Record<string, unknown>
+}
+
+export interface WorkOrder extends ServerRecord {
+  work_order_id: string
+  title?: string
+  type?: string
+  status?: string
+  draft_completed?: boolean
+  priority?: string
+  description?: string
+  created_at?: string
+  completed_at?: string
+  created_by?: string
+  assigned_to?: string
+  assigned_to_name?: string
+  assignee_name?: string
+  equipment_id?: string
+  equipment_name?: string
+  equipment_type_name?: string
+  customer_name?: string
+  approval_status?: string
+  approval_steps?: ApprovalStep[]
+  current_step?: number
+  total_steps?: number
+  hierarchy_group_id?: string
+  hierarchy_plan_name?: string
+  rating?: number | null
+}
+
+export interface GroupStatusSummary extends ServerRecord {
+  pending?: number
+  'in-progress'?: number
+  draft_completed?: number
+  completed?: number
+}
+
+export interface HierarchyGroup extends ServerRecord {
+  hierarchy_group_id: string
+  hierarchy_plan_name?: string
+  hierarchy_root_equipment_id?: string
+  work_orders?: WorkOrder[]
+  status_summary?: GroupStatusSummary
+  rating_summary?: Record<string, unknown>
+  approval_status?: string
+  approval_steps?: ApprovalStep[]
+  current_step?: number
+  total_steps?: number
+  created_by?: string
+  /** Set on the client's own copies. */
+  isGroup?: boolean
+}
+
+export interface Equipment extends ServerRecord {
+  equipment_id: string
+  name?: string
+  name_i18n?: LocalizedText
+  equipment_type_name?: string
+  category_name?: string
+  status?: string
+  location_id?: string
+  location_name?: string
+  customer_name?: string
+  asset_number?: string
+  qr_code?: string
+  serial_number?: string
+  image_url?: string
+  health_score?: number | null
+  gps_latitude?: number | string | null
+  gps_longitude?: number | string | null
+  is_component?: boolean
+  parent_equipment_id?: string | null
+  structure_template_id?: string | null
+  has_children?: boolean
+  extra_attributes?: unknown
+}
+
+/** An equipment with name and type in the current language; what was sent stays in `raw_name` and `raw_type`. */
+export interface LocalizedEquipment extends Equipment {
+  raw_name: string
+  raw_type: string
+}
+
+export interface NotificationTextKeys {
+  title_key?: string
+  body_key?: string
+  title_params?: Record<string, unknown>
+  body_params?: Record<string, unknown>
+}
+
+export interface Notification extends ServerRecord, NotificationTextKeys {
+  id: string
+  category?: string
+  business_type?: string
+  business_id?: string
+  record_id?: string
+  approval_id?: string
+  hierarchy_group_id?: string
+  action_url?: string
+  title?: string
+  body?: string
+  is_read?: boolean
+  created_at?: string
+}
+
+/** What a notice banner or the notice overlay shows, and where a tap on it leads. */
+export interface TopNotice extends NotificationTextKeys {
+  id?: string
+  title?: string
+  message?: string
+  detail?: string
+  tag?: string
+  actionText?: string
+  category?: string
+  business_type?: string
+  business_id?: string
+  hierarchy_group_id?: string
+  record_id?: string
+  approval_id?: string
+  action_url?: string
+  type?: 'success' | 'warning'
+  ts?: number
+}
+
+export type FavoriteType = 'work_order' | 'work_order_group' | 'equipment' | 'knowledge' | 'pdf_document'
+
+export interface FavoriteTarget {
+  target_type: FavoriteType
+  target_id: string
+  target_title: string
+  target_metadata: Record<string, unknown>
+}
+
+export interface FavoriteState {
+  is_favorited: boolean
+  favorite_id: string | null
+  loading: boolean
+}
+
+export interface MaterialRecord extends ServerRecord {
+  id?: string
+  material_id?: string
+  record_id?: string
+  part_id?: string
+  part_code?: string
+  part_name?: string
+  quantity?: number
+  batch_no?: string
+  unit_cost?: number
+  notes?: string
+  storage_location_id?: string
+  quotation_item_id?: string
+  quotation_meta?: { quotation_code?: string } & Record<string, unknown>
+  created_at?: string
+  /** Waits in the offline queue; its id is then "offline_<queue entry id>". */
+  offline?: boolean
+}
+
+export interface SparePartOption extends ServerRecord {
+  spare_part_id: string
+  part_id: string
+  name: string
+  part_number: string
+  category_id?: string
+  quantity: number
+  unit_price?: number
+  storage_location_id?: string
+}
+
+export interface Attachment extends ServerRecord {
+  id?: string
+  file_id?: string
+  filename?: string
+  file_name?: string
+  file_type?: string
+  url?: string
+  file_url?: string
+  created_at?: string
+}
+
+/** An entry of a picker. */
+export interface Option<R = unknown> {
+  value: string
+  label: string
+  raw: R
+}

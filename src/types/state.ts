@@ -1,0 +1,182 @@
+/** What the app keeps on the device (`platform/store`) and tells itself (`platform/bus`). */
+import type { FavoriteType, Notification, Tenant, TopNotice, User, WorkOrder } from './records'
+
+export type Locale = 'zh-CN' | 'en' | 'ja'
+
+/** The JSON text of a T. Readers accept a T as well: older versions stored the value itself. */
+export type Json<T> = string & { readonly __json?: T }
+
+export type OfflineRequestType = 'material' | 'comment' | 'rating' | 'extra_finding'
+
+/** A write that could not reach the server and waits for the next sync. */
+export interface OfflineRequest {
+  /** "req_<milliseconds>_<nine base-36 characters>" */
+  id: string
+  /** Server path; resolved against the address in force when it is sent. */
+  url: string
+  method: string
+  /** The content type only: token and tenant are added when it is sent. */
+  headers: Record<string, string>
+  body: string
+  metadata: {
+    type: OfflineRequestType
+    workOrderId: string
+    /** Whose write this is. Only the entries of the current user and tenant are shown and sent. */
+    userId?: string
+    tenantId?: string
+    [field: string]: unknown
+  }
+  timestamp: number
+  status: 'pending' | 'failed'
+  retryCount: number
+  error?: string | null
+  lastAttempt?: number
+}
+
+export interface OfflineDraft<T = unknown> {
+  id: string
+  type: string
+  data: T
+  timestamp: number
+  syncedToServer: boolean
+  syncedAt?: number | null
+  lastSyncError?: string | null
+  userId?: string
+  tenantId?: string
+}
+
+export interface ApprovalNoticeSuppression {
+  recordId: string
+  approvalId: string
+  businessId: string
+  approvalNo: string
+  businessTitle: string
+  action: string
+  expiresAt: number
+}
+
+/** A grouped work order handed to the workbench. */
+export interface PendingGroupTarget {
+  hierarchy_group_id: string
+  title: string
+  message: string
+  detail: string
+  category: string
+  business_type: string
+  business_id: string
+  action_url: string
+  body_params: Record<string, unknown> | null
+  title_params: Record<string, unknown> | null
+  ts: number
+}
+
+/** A notification handed to the notification center, as it was received, with the time of storing. */
+export type PendingNotificationTarget = (Partial<Notification> | TopNotice) & { ts: number }
+
+/** Markers hold a time in ms; a screen reloads when the value differs from the one it saw last. */
+export type RefreshMarker =
+  | 'kalvio_tenant_refresh_version'
+  | 'kalvio_home_refresh_version'
+  | 'kalvio_workorders_refresh_version'
+  | 'kalvio_equipment_refresh_version'
+  | 'kalvio_workbench_favorite_refresh_version'
+
+export interface Stored extends Record<RefreshMarker, number> {
+  api_base_url: string
+  kalvio_language: Locale
+  kalvio_token: string
+  kalvio_user: Json<User>
+  kalvio_permissions: Json<string[]>
+  kalvio_remember: 'true'
+  kalvio_is_global_user: 'true'
+  kalvio_username: string
+  kalvio_last_tenant_id: string
+  kalvio_tenant_id: string
+  kalvio_tenant_name: string
+  kalvio_tenant_code: string
+  kalvio_accessible_tenants: Json<Tenant[]>
+  kalvio_offline_queue: Json<OfflineRequest[]>
+  kalvio_drafts: Json<OfflineDraft[]>
+  kalvio_work_orders: Json<WorkOrder[]>
+  kalvio_equipments: Json<object[]>
+  kalvio_inspection_templates: Json<object[]>
+  kalvio_inspection_tasks: Json<object[]>
+  /** The lit main tab: its path, or "__none__". */
+  kalvio_main_tab_source: string
+  notification_source_tab: string
+  workOrderViewMode: 'list' | 'hierarchy'
+  'kalvio.equipmentMap.includeComponents': 'true' | 'false'
+  'kalvio.equipmentMap.filters': Json<Record<string, unknown>>
+  workorders_view_mode: 'list' | 'hierarchy'
+  dispatch_view_mode: 'dispatch-mgmt' | 'quick-assign'
+  kalvio_pending_grouped_workorder_target: PendingGroupTarget
+  kalvio_pending_notification_target: PendingNotificationTarget
+  kalvio_workorders_notice: TopNotice | Json<TopNotice>
+  user_work_stats: { total: number; pending: number; completed: number }
+  kalvio_update_last_prompt_ts: number
+  kalvio_update_last_prompt_ver: number
+  kalvio_update_skipped_version: number
+  [perOrder: `inspection_draft_${string}` | `inspection_snapshot_${string}`]: Json<Record<string, unknown>>
+  [perUser: `kalvio_approval_notice_suppression:${string}`]: ApprovalNoticeSuppression
+  [perUser: `kalvio_approval_notice_dismissed:${string}`]: ApprovalNoticeSuppression[]
+  [perUser: `kalvio_dismissed_notification_ids:${string}`]: { id: string; expiresAt: number }[]
+  /** A list that could not be read is set aside here before its key is written again. */
+  [damaged: `${string}:damaged`]: unknown
+}
+
+export interface TenantInfo {
+  tenantId: string
+  tenantName?: string
+  tenantCode?: string
+}
+
+export interface UpdatePrompt {
+  versionName: string
+  versionCode: number
+  currentVersion: string
+  changelog: string[]
+  publishTime: string
+  apkSize: string
+  force: boolean
+  url: string
+}
+
+/** Screens listen from load to unload, so covered screens hear these too. */
+export interface Events {
+  'locale-changed': Locale
+  'tenant-changed': TenantInfo
+  'tenant-switched': TenantInfo
+  'tenant-refresh-required': { tenant_id: string; version: number }
+  /** The stored user changed or was removed. */
+  'ws-auth-changed': void
+  'ws-toggle': void
+  'ws-status-query': void
+  'ws-status-changed': boolean
+  /** The unread count; -1 means one more. */
+  'notification-count-changed': number
+  'top-notice-received': TopNotice
+  'ws-notification-received': Notification & { resolved_title: string; resolved_body: string }
+  'pending-notification-target': void
+  /** The lit main tab's path, or ''. */
+  'main-tab-source-changed': string
+  'deeplink-account-mismatch': { targetUser: string; currentUser: string }
+  /** A screen ignores the events that it sent itself (`source`). */
+  'workbench-favorite-changed': {
+    target_type: FavoriteType
+    target_id: string
+    is_favorited: boolean
+    favorite_id: string | null
+    version: number
+    source: 'workorders' | 'workbench' | 'equipment'
+  }
+  'aggregate-report-list-refresh': void
+  'app-update:show': UpdatePrompt
+  'app-update:download-start': { url: string }
+  'app-update:download-progress': { percent: number; downloaded: number; total: number }
+  'app-update:installing': void
+  'app-update:install-launched': void
+  'app-update:download-error': { message: string; canFallback?: boolean }
+  'app-update:confirm': UpdatePrompt
+  'app-update:cancel': UpdatePrompt
+  'app-update:retry': void
+}
