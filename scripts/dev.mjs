@@ -1,0 +1,10 @@
+// npm run dev: the app with reload on http://localhost:5173, the demo server beside it.
+import { ensurePackages, main, run } from './setup.mjs'
+
+await main(async () => {
+  await ensurePackages()
+  const server = run('tsx', ['watch', '--clear-screen=false', 'demo/main.ts'])
+  const code = await run('vite', [])
+  server.child.kill()
+  return code
+})
