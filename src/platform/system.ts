@@ -1,0 +1,38 @@
+/** The device and the installed app. */
+import type { Off } from '@/types'
+
+const agent = navigator.userAgent
+/** An iPad calls itself a Mac; only the touch points tell them apart. */
+const isApple = /iPhone|iPad|iPod/.test(agent) || (/Macintosh/.test(agent) && navigator.maxTouchPoints > 1)
+
+export type SystemName = 'android' | 'ios' | 'other'
+
+export const system = {
+  os: (/Android/.test(agent) ? 'android' : isApple ? 'ios' : 'other') as SystemName,
+  version: { name: '1.1.7', code: 117 },
+  get language(): string {
+    return navigator.language ?? ''
+  },
+  /** Only "no connection" is offline; an unknown network counts as online. */
+  online: (): boolean => navigator.onLine !== false,
+  onNetwork(listener: (online: boolean) => void): Off {
+    const on = () => listener(true)
+    const off = () => listener(false)
+    addEventListener('online', on)
+    addEventListener('offline', off)
+    return () => {
+      removeEventListener('online', on)
+      removeEventListener('offline', off)
+    }
+  },
+  windowSize: () => ({ width: innerWidth, height: innerHeight }),
+  /** Layout units in pixels, by the same rule as the style sheets: beyond 640 px a unit stays half a pixel. */
+  px(units: number): number {
+    const width = innerWidth
+    return units === 750 ? width : (units * (width > 640 ? 375 : width)) / 750
+  },
+  /** http and https only. */
+  openOutside(address: string): void {
+    if (/^https?:\/\//i.test(address)) open(address, '_blank', 'noopener')
+  },
+}
