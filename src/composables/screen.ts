@@ -1,0 +1,47 @@
+import { onScopeDispose } from 'vue'
+import { useEvent } from '@/platform/bus'
+import type { Off } from '@/types'
+
+/** Listens as long as the screen lives, also while it is covered. */
+export { useEvent as useBus }
+
+export interface Timers {
+  after(ms: number, fn: () => void): Off
+  every(ms: number, fn: () => void): Off
+}
+
+/** Timers that end with the screen. */
+export function useTimer(): Timers {
+  const running = new Set<Off>()
+  onScopeDispose(() => running.forEach((off) => off()))
+  function keep(off: Off): Off {
+    const end = () => {
+      off()
+      running.delete(end)
+    }
+    running.add(end)
+    return end
+  }
+  return {
+    after(ms, fn) {
+      const end = keep(() => clearTimeout(timer))
+      const timer = setTimeout(() => {
+        end()
+        fn()
+      }, ms)
+      return end
+    },
+    every(ms, fn) {
+      const timer = setInterval(fn, ms)
+      return keep(() => clearInterval(timer))
+    },
+  }
+}
+
+/**
+ * Loads a screen's data again for another tenant. Running loads are dropped by `useLatest` and option lists
+ * forgotten by `useOptions` on their own; selections are the reload's business.
+ */
+export function useTenantChange(reload: () => unknown): void {
+  useEvent('tenant-changed', () => void reload())
+}
