@@ -1,15 +1,47 @@
-/** What the app keeps on the device: read and written at once in memory, saved behind it. */
+/**
+ * What the app keeps on the device: read and written at once in memory, saved behind it in IndexedDB.
+ * Tabs of one browser share the saved values and tell each other what they wrote.
+ */
+import { createStore, promisifyRequest } from 'idb-keyval'
 import type { Off, Stored } from '@/types'
+import { failure } from './failures'
+import { writeLine } from './log'
 
 type Key = keyof Stored
 
-const mirror = new Map<string, unknown>()
+/** Counts the writes of all tabs, so that one that slept sees that it missed some. */
+const revisionKey = ':revision'
+const database = createStore('kalvio', 'state')
+const channel = typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel('kalvio-state')
 
+const mirror = new Map<string, unknown>()
+const saved = new Map<string, unknown>()
+/** The latest write of each key that isn't on the device yet. */
+const unsaved = new Map<string, Write>()
+const listeners = new Map<string, Set<() => void>>()
+let revision = 0
+
+interface Write {
+  keys: Set<string>
+  done: Promise<void>
+}
+let gathering: Write | null = null
+const running = new Set<Write>()
+
+/** JSON copies: reactive objects can't be stored, and nobody may change a stored record by accident. */
 const copy = <T>(value: T): T =>
-  typeof value === 'object' ? (JSON.parse(JSON.stringify(value)) as T) : value
+  typeof value === 'object' && value !== null ? (JSON.parse(JSON.stringify(value)) as T) : value
+
+const put = (map: Map<string, unknown>, key: string, value: unknown) =>
+  value === undefined ? map.delete(key) : map.set(key, value)
 
 /** Awaited before the first screen. */
-export const ready: Promise<void> = Promise.resolve()
+export const ready: Promise<void> = pull()
+  .catch((error: unknown) => writeLine('error', '[store] the stored values could not be read', error))
+  .then(() => {
+    // Without this a browser short of space may delete drafts.
+    if (typeof navigator !== 'undefined') void navigator.storage?.persist?.().catch(() => false)
+  })
 
 /** A copy of the stored value, of the kind that was put in. */
 export function get<K extends Key>(key: K): Stored[K] | undefined {
@@ -17,17 +49,149 @@ export function get<K extends Key>(key: K): Stored[K] | undefined {
 }
 
 export function set<K extends Key>(key: K, value: Stored[K]): void {
-  mirror.set(key, copy(value))
+  put(mirror, key, copy(value))
+  write(key)
 }
 
 export function remove(key: Key): void {
+  if (!mirror.has(key)) return
   mirror.delete(key)
+  write(key)
 }
 
-/** Resolves when everything written so far is on the device, rejects when the device refused some of it. */
-export async function flush(): Promise<void> {}
+/**
+ * Resolves when everything written so far is on the device. Rejects when the device refused some of it; what
+ * it refused is taken back, so that `get` shows only what will survive.
+ */
+export async function flush(): Promise<void> {
+  await Promise.all([...running].map((each) => each.done))
+}
 
 /** Another tab of this browser wrote or removed the value. */
-export function onChange(_key: Key, _listener: () => void): Off {
-  return () => {}
+export function onChange(key: Key, listener: () => void): Off {
+  const own = () => listener()
+  listeners.set(key, (listeners.get(key) ?? new Set()).add(own))
+  return () => void listeners.get(key)?.delete(own)
 }
+
+/** Takes over what other tabs wrote while this one slept. */
+export async function catchUp(): Promise<void> {
+  const current = await database('readonly', (records) => promisifyRequest<number>(records.get(revisionKey)))
+  if ((current ?? 0) !== revision) await pull()
+}
+
+/** Every stored value as text. */
+export function* storedTexts(): Generator<string> {
+  for (const value of mirror.values()) yield typeof value === 'string' ? value : JSON.stringify(value)
+}
+
+/** Writes of the same moment go to the device together. */
+function write(key: string): void {
+  if (!gathering) {
+    const next: Write = { keys: new Set(), done: Promise.resolve() }
+    next.done = Promise.resolve().then(async () => {
+      gathering = null
+      try {
+        await save(next)
+      } finally {
+        running.delete(next)
+      }
+    })
+    next.done.catch(() => {})
+    running.add(next)
+    gathering = next
+  }
+  gathering.keys.add(key)
+  unsaved.set(key, gathering)
+}
+
+async function save(batch: Write): Promise<void> {
+  const keys = [...batch.keys]
+  let refusal: unknown
+  try {
+    await saveKeys(keys)
+  } catch (error) {
+    refusal = error
+    // One value that is too large must not take the others with it.
+    const refused = keys.length > 1 ? await refusedAlone(keys) : keys
+    for (const key of refused) if (unsaved.get(key) === batch) put(mirror, key, saved.get(key))
+    if (!refused.length) refusal = undefined
+  }
+  for (const key of keys) if (unsaved.get(key) === batch) unsaved.delete(key)
+  if (!refusal) return
+  writeLine('error', '[store] the device refused to store', refusal)
+  throw failure('failed', refusal)
+}
+
+async function refusedAlone(keys: string[]): Promise<string[]> {
+  const refused: string[] = []
+  for (const key of keys) {
+    // One after the other: together they would fail together again.
+    // oxlint-disable-next-line no-await-in-loop
+    await saveKeys([key]).catch(() => refused.push(key))
+  }
+  return refused
+}
+
+async function saveKeys(keys: string[]): Promise<void> {
+  const values = keys.map((key) => mirror.get(key))
+  let found = 0
+  await database('readwrite', (records) => {
+    const current = records.get(revisionKey)
+    current.addEventListener('success', () => {
+      found = (current.result as number | undefined) ?? 0
+      records.put(found + 1, revisionKey)
+    })
+    keys.forEach((key, index) => {
+      if (values[index] === undefined) records.delete(key)
+      else records.put(values[index], key)
+    })
+    return promisifyRequest(records.transaction)
+  })
+  keys.forEach((key, index) => put(saved, key, values[index]))
+  // Otherwise another tab wrote in between, and its message or the next return brings its values.
+  if (found === revision) revision += 1
+  // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a channel has no target
+  channel?.postMessage(keys)
+}
+
+/** Reads the given keys, or all of them when more was written than those. */
+async function pull(changed?: string[]): Promise<void> {
+  const read = await database('readonly', async (records) => {
+    const current = (await promisifyRequest<number | undefined>(records.get(revisionKey))) ?? 0
+    if (changed && current === revision + 1) {
+      const values = await Promise.all(changed.map((key) => promisifyRequest<unknown>(records.get(key))))
+      return { current, entries: changed.map((key, index) => [key, values[index]] as const) }
+    }
+    const [keys, values] = await Promise.all([
+      promisifyRequest(records.getAllKeys()),
+      promisifyRequest<unknown[]>(records.getAll()),
+    ])
+    const found = new Map(keys.map((key, index) => [String(key), values[index]]))
+    found.delete(revisionKey)
+    const gone = [...mirror.keys()].filter((key) => !found.has(key))
+    return { current, entries: [...found, ...gone.map((key) => [key, undefined] as const)] }
+  })
+  revision = read.current
+  for (const [key, value] of read.entries) put(saved, key, value)
+  const news = read.entries.filter(([key, value]) => !unsaved.has(key) && !same(value, mirror.get(key)))
+  for (const [key, value] of news) put(mirror, key, value)
+  for (const [key] of news) {
+    for (const listener of listeners.get(key) ?? []) {
+      try {
+        listener()
+      } catch (error) {
+        writeLine('error', `[store] a listener of ${key} failed`, error)
+      }
+    }
+  }
+}
+
+const same = (one: unknown, other: unknown): boolean =>
+  one === other || (typeof one === 'object' && JSON.stringify(one) === JSON.stringify(other))
+
+channel?.addEventListener('message', (message: MessageEvent<string[]>) => {
+  pull(message.data).catch((error: unknown) =>
+    writeLine('warn', '[store] another tab wrote something that could not be read', error),
+  )
+})
