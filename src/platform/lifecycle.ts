@@ -1,24 +1,77 @@
 /** Whether the app is in front, and the link that opened it. */
 import type { Off } from '@/types'
+import { writeLine } from './log'
+import { catchUp } from './store'
 
-export function onShow(_listener: () => void): Off {
-  return () => {}
+type Side = 'show' | 'hide'
+
+const listeners: Record<Side, (() => void)[]> = { show: [], hide: [] }
+const lastListeners: Record<Side, (() => void)[]> = { show: [], hide: [] }
+const isVisible = () => document.visibilityState !== 'hidden'
+
+let front = isVisible()
+let returning = false
+
+function add(list: (() => void)[], listener: () => void): Off {
+  list.push(listener)
+  return () => {
+    const index = list.indexOf(listener)
+    if (index >= 0) list.splice(index, 1)
+  }
 }
 
-export function onHide(_listener: () => void): Off {
-  return () => {}
-}
+/** At each return to the foreground. The app that starts in front gets no event for it. */
+export const onShow = (listener: () => void): Off => add(listeners.show, listener)
+export const onHide = (listener: () => void): Off => add(listeners.hide, listener)
+/** For the page stack: the app hears of a change before its screens do. */
+export const afterShow = (listener: () => void): Off => add(lastListeners.show, listener)
+export const afterHide = (listener: () => void): Off => add(lastListeners.hide, listener)
 
 export function inForeground(): boolean {
-  return true
+  return front
+}
+
+function tell(side: Side): void {
+  front = side === 'show'
+  for (const listener of [...listeners[side], ...lastListeners[side]]) {
+    try {
+      listener()
+    } catch (error) {
+      writeLine('error', `[lifecycle] a listener of ${side} failed`, error)
+    }
+  }
+}
+
+function leave(): void {
+  if (front) tell('hide')
+}
+
+/** A tab that slept must not show, or write, what other tabs have changed since. */
+async function comeBack(): Promise<void> {
+  if (front || returning) return
+  returning = true
+  await catchUp().catch((error: unknown) => writeLine('warn', '[lifecycle] stored values not read', error))
+  returning = false
+  if (isVisible()) tell('show')
+}
+
+document.addEventListener('visibilitychange', () => (isVisible() ? void comeBack() : leave()))
+addEventListener('pagehide', leave)
+addEventListener('pageshow', () => void comeBack())
+
+let argument = ''
+if (location.pathname.includes('/landing/')) {
+  argument = location.href
+  // Otherwise a reload would open the link again.
+  history.replaceState(history.state, '', import.meta.env.BASE_URL)
 }
 
 /** The raw link that the app was opened with, or ''. */
 export function launchArgument(): string {
-  return ''
+  return argument
 }
 
-/** A link that arrives while the app runs. */
+/** A link that arrives while the app runs. In a browser each link opens a page of its own, so none does. */
 export function onLaunchArgument(_listener: (raw: string) => void): Off {
   return () => {}
 }

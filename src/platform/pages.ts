@@ -1,6 +1,22 @@
-/** The stack of live screens. */
+/**
+ * The stack of live screens. Covered screens keep their state, timers and listeners. Each screen has an entry in
+ * the browser's history, so that the back key and the back gesture close it.
+ */
+import {
+  getCurrentScope,
+  inject,
+  markRaw,
+  nextTick,
+  onScopeDispose,
+  shallowRef,
+  type Component,
+  type InjectionKey,
+} from 'vue'
 import type { Off, PlainRoute, RouteName, Routes } from '@/types'
-import { failure } from './failures'
+import { addLevel, currentLevel, startHistory, stepTo } from './browser-history'
+import { asFailure, failure } from './failures'
+import { afterHide, afterShow, inForeground } from './lifecycle'
+import { writeLine } from './log'
 
 export type QueryOf<N extends RouteName> = N extends PlainRoute ? [query?: Routes[N]] : [query: Routes[N]]
 
@@ -22,30 +38,234 @@ export interface Page<N extends RouteName = RouteName> {
   opener: Channel
 }
 
+type Moment = 'show' | 'hide' | 'unload'
+
+/** A screen of the stack, as `app/PageStack.vue` draws it. */
+export interface Screen {
+  readonly key: number
+  readonly name: RouteName
+  readonly query: Record<string, string>
+  readonly view: Component
+  readonly hooks: Record<Moment, Set<() => void>>
+  /** The screen's end of the channel, and its opener's. */
+  readonly opener: Channel
+  readonly opened: Channel
+  showing: boolean
+  /** What went wrong while it was set up. */
+  fault?: unknown
+}
+
+export type ScreenLoader = (name: RouteName) => Promise<Component>
+
+export const screenKey: InjectionKey<Screen> = Symbol('screen')
+export const stack = shallowRef<readonly Screen[]>([])
+/** Screens that stay drawn until the one that takes their place stands. */
+export const replaced = shallowRef<readonly Screen[]>([])
+
+let loadScreen: ScreenLoader = () => Promise.reject(failure('unavailable'))
+let lastKey = 0
+/** Full views above the top screen (scanner, pictures), which the back key closes first. */
+const fullViews: (() => void)[] = []
+
+// --- One step at a time
+
+let queue: Promise<unknown> = Promise.resolve()
+
+function enqueue<T>(step: () => T | Promise<T>): Promise<T> {
+  const done = queue.then(step)
+  queue = done.catch(() => {})
+  return done
+}
+
+interface Navigation {
+  text: string
+  result: Promise<Screen>
+}
+let latest: Navigation | null = null
+let latestReplaceAll: Navigation | null = null
+
+/** Two taps on one button open one screen. */
+function navigate(
+  way: 'push' | 'redirect' | 'replaceAll',
+  name: RouteName,
+  query: object | undefined,
+): Promise<Screen> {
+  const text = JSON.stringify([way, name, query ?? {}])
+  if (latest?.text === text) return latest.result
+  const isOvertaken = () => way === 'replaceAll' && latestReplaceAll !== navigation
+  const keep = { push: 0, redirect: -1, replaceAll: -Infinity }[way]
+  const result = enqueue(() => openScreen(name, query, keep, isOvertaken)).finally(() => {
+    if (latest === navigation) latest = null
+  })
+  const navigation: Navigation = { text, result }
+  latest = navigation
+  if (way === 'replaceAll') latestReplaceAll = navigation
+  return result
+}
+
+// --- Opening and closing
+
+/** `keep` tells how many screens stay below: 0 all of them, -1 all but the top one, -Infinity none. */
+async function openScreen(
+  name: RouteName,
+  query: object | undefined,
+  keep: number,
+  isOvertaken: () => boolean,
+): Promise<Screen> {
+  const view = isOvertaken() ? null : await loadScreen(name).catch((error) => asFailure(error, 'unavailable'))
+  if (!view || isOvertaken()) throw failure('cancelled')
+  if (view instanceof Error) throw view
+  await closeFullViews()
+
+  const before = stack.value
+  const below = before.slice(0, Math.max(0, before.length + keep))
+  const screen = newScreen(name, query, view)
+  replaced.value = before.slice(below.length)
+  stack.value = [...below, screen]
+  await nextTick()
+  if (screen.fault !== undefined) {
+    stack.value = before
+    replaced.value = []
+    throw asFailure(screen.fault)
+  }
+
+  const previous = before.at(-1)
+  if (previous) tell(previous, 'hide')
+  for (const old of replaced.value.toReversed()) tell(old, 'unload')
+  replaced.value = []
+  if (before.length && below.length === before.length) addLevel()
+  showTop()
+  await stepTo(Math.min(currentLevel(), stack.value.length))
+  await drawn()
+  return screen
+}
+
+export function newScreen(name: RouteName, query: object = {}, view: Component = {}): Screen {
+  const texts = Object.entries(query).filter(([, value]) => value !== undefined && value !== null)
+  const [opener, opened] = channelEnds()
+  return {
+    key: ++lastKey,
+    name,
+    query: Object.fromEntries(texts.map(([key, value]) => [key, String(value)])),
+    view: markRaw(view),
+    hooks: { show: new Set(), hide: new Set(), unload: new Set() },
+    opener,
+    opened,
+    showing: false,
+  }
+}
+
+function channelEnds(): [Channel, Channel] {
+  const ends = [new Map<string, Set<(data: never) => void>>(), new Map<string, Set<(data: never) => void>>()]
+  const end = (own: number): Channel => ({
+    emit(event, data) {
+      for (const listener of ends[1 - own]!.get(event) ?? []) run(() => listener(data as never))
+    },
+    on(event, listener) {
+      const known = ends[own]!.get(event) ?? new Set()
+      ends[own]!.set(event, known.add(listener))
+      return () => void known.delete(listener)
+    },
+  })
+  return [end(0), end(1)]
+}
+
+function run(listener: () => void): void {
+  try {
+    listener()
+  } catch (error) {
+    writeLine('error', '[pages] a listener of a screen failed', error)
+  }
+}
+
+/** A hook runs once for each change: `show` and `hide` alternate, and a shown screen hides before it ends. */
+export function tell(screen: Screen, moment: Moment): void {
+  if (moment === 'unload') tell(screen, 'hide')
+  else if (screen.showing === (moment === 'show')) return
+  screen.showing = moment === 'show'
+  for (const listener of screen.hooks[moment]) run(listener)
+}
+
+function showTop(): void {
+  const screen = stack.value.at(-1)
+  if (screen && inForeground()) tell(screen, 'show')
+}
+
+/** Resolves after the next frame. A page in the background draws none. */
+function drawn(): Promise<void> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(resolve, 120)
+    requestAnimationFrame(() => {
+      clearTimeout(timer)
+      setTimeout(resolve)
+    })
+  })
+}
+
+/** Brings the screens in line with the history after a step of the user's or of `back`. */
+async function followHistory(): Promise<void> {
+  while (fullViews.length && currentLevel() < stack.value.length + fullViews.length) run(fullViews.pop()!)
+  const levels = stack.value.length + fullViews.length
+  // What a step forward would show is closed.
+  if (currentLevel() > levels) await stepTo(levels)
+  const closing = stack.value.slice(Math.max(1, currentLevel()))
+  if (!closing.length) return
+  for (const screen of closing.toReversed()) tell(screen, 'unload')
+  stack.value = stack.value.slice(0, -closing.length)
+  await nextTick()
+  showTop()
+}
+
+async function closeFullViews(): Promise<void> {
+  if (!fullViews.length) return
+  for (const close of fullViews.splice(0).toReversed()) run(close)
+  await stepTo(stack.value.length)
+}
+
+// --- For the app
+
+/** Called once, when the stored values are there and the stack's view is mounted. */
+export async function start(load: ScreenLoader, first: PlainRoute): Promise<void> {
+  loadScreen = load
+  afterShow(showTop)
+  afterHide(() => {
+    const screen = stack.value.at(-1)
+    if (screen) tell(screen, 'hide')
+  })
+  const ready = enqueue(() => startHistory(() => void enqueue(followHistory)))
+  await Promise.all([ready, navigate('replaceAll', first, {})])
+}
+
 /** Resolves when the new screen is loaded, shown and drawn; rejects, the stack unchanged, when it can't open. */
-export function push<N extends RouteName>(_name: N, ..._query: QueryOf<N>): Promise<Channel> {
-  return Promise.reject(failure('unsupported'))
+export async function push<N extends RouteName>(name: N, ...query: QueryOf<N>): Promise<Channel> {
+  return (await navigate('push', name, query[0])).opened
 }
 
-export function redirect<N extends RouteName>(_name: N, ..._query: QueryOf<N>): Promise<void> {
-  return Promise.reject(failure('unsupported'))
+export async function redirect<N extends RouteName>(name: N, ...query: QueryOf<N>): Promise<void> {
+  await navigate('redirect', name, query[0])
 }
 
-export function replaceAll<N extends RouteName>(_name: N, ..._query: QueryOf<N>): Promise<void> {
-  return Promise.reject(failure('unsupported'))
+/** One that is overtaken by another before it opened rejects as `cancelled`. */
+export async function replaceAll<N extends RouteName>(name: N, ...query: QueryOf<N>): Promise<void> {
+  await navigate('replaceAll', name, query[0])
 }
 
 /** Rejects when there is no screen below. */
 export function back(): Promise<void> {
-  return Promise.reject(failure('unsupported'))
+  return enqueue(async () => {
+    if (stack.value.length < 2) throw failure('unavailable')
+    await closeFullViews()
+    await stepTo(currentLevel() - 1)
+    await followHistory()
+  })
 }
 
 export function top(): RouteName | '' {
-  return ''
+  return stack.value.at(-1)?.name ?? ''
 }
 
 export function depth(): number {
-  return 0
+  return stack.value.length
 }
 
 /** "/pages/x/x", as it is stored and compared. */
@@ -53,7 +273,65 @@ export function routePath(name: string): string {
   return `/pages/${name}/${name}`
 }
 
-/** The screen that the calling component belongs to. */
-export function usePage<N extends RouteName>(_name: N): Page<N> {
-  throw failure('unsupported')
+/** The screen that the calling component belongs to. Its listeners end with the component. */
+export function usePage<N extends RouteName>(name?: N): Page<N> {
+  const screen = inject(screenKey)
+  if (!screen || (name && screen.name !== name)) {
+    throw new Error(`This is not the screen "${name}", but ${screen ? `"${screen.name}"` : 'none'}`)
+  }
+  const add = (moment: Moment) => (listener: () => void) => {
+    const own = () => listener()
+    screen.hooks[moment].add(own)
+    // The screen's own unload listeners run before its components go.
+    if (getCurrentScope()) onScopeDispose(() => screen.hooks[moment].delete(own))
+  }
+  const isTop = () => stack.value.at(-1) === screen
+  return {
+    query: screen.query as unknown as Routes[N],
+    onShow: add('show'),
+    onHide: add('hide'),
+    onUnload: add('unload'),
+    isTop,
+    later(milliseconds, action) {
+      const timer = setTimeout(() => {
+        stop()
+        if (isTop()) action()
+      }, milliseconds)
+      const stop = () => {
+        clearTimeout(timer)
+        screen.hooks.unload.delete(stop)
+      }
+      screen.hooks.unload.add(stop)
+      return stop
+    },
+    opener: screen.opener,
+  }
+}
+
+// --- For the other modules of this layer
+
+/** Runs `action` when the screen that is on top now closes. */
+export function whenTopCloses(action: () => void): Off {
+  const hooks = stack.value.at(-1)?.hooks.unload
+  hooks?.add(action)
+  return () => void hooks?.delete(action)
+}
+
+/** A full view stands above the screen: the back key closes it instead of the screen. */
+export function coverWithFullView(close: () => void): Off {
+  let ended = false
+  void enqueue(() => {
+    if (ended) return
+    fullViews.push(close)
+    addLevel()
+  })
+  return () => {
+    ended = true
+    void enqueue(async () => {
+      const index = fullViews.indexOf(close)
+      if (index < 0) return
+      fullViews.splice(index, 1)
+      await stepTo(currentLevel() - 1)
+    })
+  }
 }

@@ -1,0 +1,55 @@
+/** Every screen that the app can open. Its file registers it: `pages/<name>/<name>.vue`. */
+import { h, type Component } from 'vue'
+import type { RouteName } from '@/types'
+
+interface Route {
+  title: string
+  /** The screen's own areas scroll, not the screen as a whole. */
+  fixed?: true
+}
+
+/** The titles are the same in every language; what a screen's header shows is its own affair. */
+export const routes: Record<RouteName, Route> = {
+  login: { title: '登录 - Kalvio移动端' },
+  index: { title: 'Kalvio设备运维', fixed: true },
+  workorders: { title: '任务中心', fixed: true },
+  'workorder-detail': { title: '工单详情' },
+  'pdf-preview': { title: '报告预览', fixed: true },
+  calendar: { title: '任务日历' },
+  equipment: { title: '设备地图' },
+  'equipment-create': { title: '新增设备', fixed: true },
+  'equipment-edit': { title: '编辑设备', fixed: true },
+  'equipment-generate': { title: '按模板补齐子机构', fixed: true },
+  approval: { title: '审批中心' },
+  'approval-detail': { title: '审批详情' },
+  profile: { title: '个人中心' },
+  inspection: { title: '点检执行' },
+  'inspection-create': { title: '新建点检工单', fixed: true },
+  'location-selector': { title: '选择位置' },
+  notifications: { title: '通知中心' },
+  dispatch: { title: '派单管理' },
+  workbench: { title: '工作台' },
+  inventory: { title: '设备盘点' },
+  'spare-part-inventory': { title: '备件盘点' },
+  'shift-handover': { title: '交接班管理' },
+  'purchase-request': { title: '采购申请', fixed: true },
+  'aggregate-report': { title: '汇总报工', fixed: true },
+  'aggregate-report-detail': { title: '汇总报工详情', fixed: true },
+  'aggregate-report-create': { title: '新建汇总报工', fixed: true },
+  quotation: { title: '报价单', fixed: true },
+  'quotation-create': { title: '新建报价单', fixed: true },
+  'quotation-view': { title: '报价单详情', fixed: true },
+  'inventory-alerts': { title: '库存预警', fixed: true },
+  'my-training': { title: '我的学习', fixed: true },
+  manual: { title: '操作手册' },
+  'service-signature': { title: '服务签字' },
+}
+
+const screens = import.meta.glob<{ default: Component }>('../pages/*/*.vue')
+
+export async function loadScreen(name: RouteName): Promise<Component> {
+  const load = screens[`../pages/${name}/${name}.vue`]
+  if (load) return (await load()).default
+  const { default: Developing } = await import('@/components/developing/Developing.vue')
+  return () => h(Developing, { title: routes[name].title })
+}
