@@ -1,0 +1,119 @@
+import { describe, expect, it } from 'vitest'
+import { isDispatchNotification, notificationCategory } from './alerts'
+import { approvalStatus, detailApprovalStatus } from './approval-status'
+import { cardHealth, popupHealth } from './equipment-health'
+import { countStatus, equipmentClass, markerTone, popupEquipmentClass } from './equipment-status'
+import { optionOutcome, riskCategoryLabel } from './inspection-words'
+import {
+  isDetailInspection,
+  isDrawerInspection,
+  isGroupInspection,
+  isStartInspection,
+} from './inspection-types'
+import { approvalPriority, detailPriority, drawerPriority, listPriority } from './priority'
+
+describe('words that screens read differently', () => {
+  it.each([
+    ['urgent', 'low', 'medium', 'high', 'urgent'],
+    ['High', 'high', 'high', 'high', 'high'],
+    ['high ', 'high', 'medium', 'high', 'high'],
+    ['中高', 'high', 'medium', 'medium', 'high'],
+    ['normal', 'low', 'medium', 'medium', null],
+    ['1', 'low', 'medium', 'medium', 'high'],
+    [undefined, 'low', 'medium', 'medium', null],
+  ])('priority %s: list %s, detail %s, drawer %s, approval %s', (word, ...levels) => {
+    expect(
+      [listPriority, detailPriority, drawerPriority, approvalPriority].map((read) => read(word)),
+    ).toEqual(levels)
+  })
+
+  // Drawer label, start, group, detail.
+  it.each([
+    ['Inspection', '1011'],
+    ['INSPECTION', '1111'],
+    ['电梯点检', '1011'],
+    ['日常点检', '1111'],
+    ['preventive', '0011'],
+    ['Annual Calibration', '0001'],
+    ['强制检验', '0010'],
+    ['故障维修', '0000'],
+  ])('type %s', (type, expected) => {
+    const tests = [isDrawerInspection, isStartInspection, isGroupInspection, isDetailInspection]
+    expect(tests.map((test) => Number(test(type))).join('')).toBe(expected)
+  })
+
+  it.each([
+    ['running', 'running', 'running', 'success', '运行'],
+    [' 离线 ', 'stopped', 'stopped', 'info', '离线'],
+    ['stop', 'stopped', 'stopped', 'info', '停机'],
+    ['In Use', 'stopped', 'idle', 'info', 'In Use'],
+    ['', 'idle', 'idle', 'info', ''],
+  ])('equipment "%s"', (word, ...expected) => {
+    expect([equipmentClass, popupEquipmentClass, markerTone, countStatus].map((read) => read(word))).toEqual(
+      expected,
+    )
+  })
+
+  it.each([
+    [' Waiting ', 'pending', 'waiting'],
+    ['退回申请人', 'returned_to_submitter', 'returned_to_submitter'],
+    ['canceled', 'cancelled', 'cancelled'],
+    ['Returned', 'returned', 'returned'],
+    [null, '', ''],
+  ])('approval %s', (word, ...expected) => {
+    expect([approvalStatus(word), detailApprovalStatus(word)]).toEqual(expected)
+  })
+})
+
+describe('health, options, risks', () => {
+  it('judges health by screen and takes no number for 0', () => {
+    expect([90, 80, 60, 40, 'x'].map(popupHealth)).toEqual([
+      'excellent',
+      'good',
+      'warning',
+      'danger',
+      'danger',
+    ])
+    expect([90, 80, 60, 40, 'x'].map(cardHealth)).toEqual([
+      'excellent',
+      'excellent',
+      'good',
+      'warning',
+      'danger',
+    ])
+  })
+
+  it('reads options to the letter', () => {
+    expect([true, 'はい', '異常', false, 'PASS', '需修复'].map(optionOutcome)).toEqual([
+      'pass',
+      'pass',
+      'fail',
+      'fail',
+      null,
+      null,
+    ])
+  })
+
+  it('knows other spellings of a risk only where asked', () => {
+    expect(riskCategoryLabel('Work at-Height', 'en', { aliases: true })).toBe('Work at Height')
+    expect(riskCategoryLabel('hotwork', 'ja')).toBe('hotwork')
+    expect(riskCategoryLabel(' HEIGHT ', 'ja')).toBe('高所作業')
+  })
+})
+
+describe('notifications', () => {
+  it.each([
+    [{ business_type: 'work_order_assign', business_id: 'WO-1' }, false, 'dispatch'],
+    [
+      { business_type: 'work_order_assign', business_id: 'WO-1', action_url: '/x?group=HG-1' },
+      true,
+      'dispatch',
+    ],
+    [{ business_type: 'work_order_created', action_url: '/dispatch' }, true, 'dispatch'],
+    [{ business_type: 'cert_expiry_soon', category: 'system' }, false, 'alert'],
+    [{ category: 'work_order' }, false, 'work_order'],
+    [{}, false, 'system'],
+  ])('%o', (notice, dispatch, category) => {
+    expect([isDispatchNotification(notice), notificationCategory(notice)]).toEqual([dispatch, category])
+  })
+})
