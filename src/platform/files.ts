@@ -1,42 +1,89 @@
 /** Files on this device, under addresses that survive a restart. */
 import type { LocalFile } from '@/types'
-import { failure } from './failures'
+import { asFailure } from './failures'
+import { add, blobOf, nameOf, remove } from './file-addresses'
+import { push, whenTopCloses } from './pages'
+import { preview } from './picture-view'
 
-export function isLocal(address: string): boolean {
-  return /^(local|data|blob|file|content):/i.test(address)
+export { blobOf, isLocal, nameOf, ready, remove, url } from './file-addresses'
+
+export function read(file: string, as: 'bytes'): Promise<Uint8Array<ArrayBuffer>>
+export function read(file: string, as: 'base64' | 'dataUrl'): Promise<string>
+export async function read(file: string, as: 'bytes' | 'base64' | 'dataUrl'): Promise<Uint8Array | string> {
+  const data = await blobOf(file)
+  if (as === 'bytes') return new Uint8Array(await data.arrayBuffer())
+  const text = await asDataUrl(data)
+  return as === 'dataUrl' ? text : text.slice(text.indexOf(',') + 1)
 }
 
-/** An address for <img> and the like; '' for a file that is gone. Never store it. */
-export function url(_file: string): string {
-  return ''
-}
-
-export function read(_file: string, _as: 'bytes'): Promise<Uint8Array<ArrayBuffer>>
-export function read(_file: string, _as: 'base64' | 'dataUrl'): Promise<string>
-export function read(_file: string, _as: 'bytes' | 'base64' | 'dataUrl'): Promise<Uint8Array | string> {
-  return Promise.reject(failure('unsupported'))
+function asDataUrl(data: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.addEventListener('load', () => resolve(reader.result as string))
+    reader.addEventListener('error', () => reject(asFailure(reader.error)))
+    reader.readAsDataURL(data)
+  })
 }
 
 /** A kept file survives a restart; the others go with the screen that was on top when they were made. */
-export function create(_data: Blob, _name: string, _options: { keep?: boolean } = {}): Promise<LocalFile> {
-  return Promise.reject(failure('unsupported'))
+export async function create(data: Blob, name: string, { keep = false } = {}): Promise<LocalFile> {
+  let file: LocalFile = ''
+  let isClosed = false
+  if (!keep) {
+    whenTopCloses(() => {
+      isClosed = true
+      void remove(file)
+    })
+  }
+  file = await add(data, name, keep)
+  if (isClosed) void remove(file)
+  return file
 }
 
 /** Shows a document, with a way to share it. */
-export function open(_file: string, _title?: string): Promise<void> {
-  return Promise.reject(failure('unsupported'))
+export async function open(file: string, title?: string): Promise<void> {
+  const data = await blobOf(file)
+  const name = nameOf(file)
+  if (data.type === 'application/pdf' || /\.pdf$/i.test(name)) {
+    await push('pdf-preview', { filePath: file, title })
+  } else if (data.type.startsWith('image/') || /\.(jpe?g|png|gif|webp|bmp|svg)$/i.test(name)) {
+    preview([file])
+  } else {
+    // A new window would be refused: the tap that asked for it is too long ago.
+    saveAs(data, name)
+  }
 }
 
 /** Hands the file to another app under the given name; false when the user backed out. */
-export function openElsewhere(_file: string, _name: string): Promise<boolean> {
-  return Promise.reject(failure('unsupported'))
+export async function openElsewhere(file: string, name: string): Promise<boolean> {
+  const data = await blobOf(file)
+  const files = [new File([data], name, { type: data.type })]
+  if (!navigator.canShare?.({ files })) {
+    saveAs(data, name)
+    return true
+  }
+  try {
+    await navigator.share({ files })
+    return true
+  } catch (error) {
+    const problem = asFailure(error)
+    if (problem.kind === 'cancelled') return false
+    // The tap is too long ago for a share sheet; saving needs none.
+    if (problem.kind !== 'denied') throw problem
+    saveAs(data, name)
+    return true
+  }
 }
 
-/** Puts a picture into the album. */
-export function saveImage(_file: string, _name: string): Promise<void> {
-  return Promise.reject(failure('unsupported'))
+/** Puts a picture into the album; browsers have only the folder of downloads. */
+export async function saveImage(file: string, name: string): Promise<void> {
+  saveAs(await blobOf(file), name)
 }
 
-export function remove(_file: string): Promise<void> {
-  return Promise.reject(failure('unsupported'))
+function saveAs(data: Blob, name: string): void {
+  const link = document.createElement('a')
+  link.href = URL.createObjectURL(data)
+  link.download = name
+  link.click()
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
 }

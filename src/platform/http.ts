@@ -1,6 +1,7 @@
 /** Requests and file transfers. Every HTTP status resolves; only a missing reply rejects. */
 import type { LocalFile } from '@/types'
-import { failure } from './failures'
+import { asFailure, failure } from './failures'
+import { blobOf, create, nameOf } from './files'
 
 export interface RequestOptions {
   url: string
@@ -38,17 +39,108 @@ export interface DownloadOptions {
   timeout?: number
 }
 
-export function request(_options: RequestOptions & { as: 'text' }): Promise<Reply & { body: string }>
-export function request(_options: RequestOptions): Promise<Reply>
-export function request(_options: RequestOptions): Promise<Reply> {
-  return Promise.reject(failure('unsupported'))
+const defaultTimeout = 60_000
+
+/** The time-out covers the whole exchange, the reply's body included. */
+async function exchange<T>(
+  url: string,
+  options: RequestInit,
+  timeout: number | undefined,
+  read: (reply: Response) => Promise<T>,
+): Promise<T> {
+  const controller = new AbortController()
+  let isLate = false
+  const timer = setTimeout(() => {
+    isLate = true
+    controller.abort()
+  }, timeout ?? defaultTimeout)
+  const cancel = () => controller.abort()
+  options.signal?.addEventListener('abort', cancel)
+  if (options.signal?.aborted) cancel()
+  try {
+    return await read(await fetch(url, { ...options, signal: controller.signal }))
+  } catch (error) {
+    throw isLate ? failure('timeout', error) : asFailure(error, 'network')
+  } finally {
+    clearTimeout(timer)
+    options.signal?.removeEventListener('abort', cancel)
+  }
 }
 
-export function upload(_options: UploadOptions): Promise<{ status: number; text: string }> {
-  return Promise.reject(failure('unsupported'))
+export function request(options: RequestOptions & { as: 'text' }): Promise<Reply & { body: string }>
+export function request(options: RequestOptions): Promise<Reply>
+export function request({ url, method, headers, body, timeout, as, signal }: RequestOptions): Promise<Reply> {
+  return exchange(url, { method: method ?? 'GET', headers, body, signal }, timeout, async (reply) => {
+    const text = await reply.text()
+    return {
+      status: reply.status,
+      headers: Object.fromEntries(reply.headers),
+      body: as === 'text' ? text : decode(text),
+    }
+  })
+}
+
+function decode(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+export async function upload(options: UploadOptions): Promise<{ status: number; text: string }> {
+  const { url, file, field, fields, headers, timeout } = options
+  const form = new FormData()
+  for (const [name, value] of Object.entries(fields ?? {})) form.append(name, value)
+  form.append(field ?? 'file', await blobOf(file), nameOf(file))
+  return exchange(
+    url,
+    { method: 'POST', headers: withoutContentType(headers), body: form },
+    timeout,
+    async (reply) => ({
+      status: reply.status,
+      text: await reply.text(),
+    }),
+  )
+}
+
+/** The browser writes the content type of a form itself, with the boundary between its parts. */
+function withoutContentType(headers: Record<string, string> = {}): Record<string, string> {
+  return Object.fromEntries(Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'content-type'))
 }
 
 /** `file` is '' unless the server delivered one (status 2xx). */
-export function download(_options: DownloadOptions): Promise<{ status: number; file: LocalFile | '' }> {
-  return Promise.reject(failure('unsupported'))
+export function download(options: DownloadOptions): Promise<{ status: number; file: LocalFile | '' }> {
+  const { url, headers, timeout } = options
+  return exchange(url, { headers }, timeout, async (reply) => ({
+    status: reply.status,
+    file: reply.ok ? await create(await reply.blob(), deliveredName(reply)) : '',
+  }))
+}
+
+const extensionOfType: Record<string, string> = {
+  'application/pdf': 'pdf',
+  'image/jpeg': 'jpg',
+  'image/png': 'png',
+  'image/webp': 'webp',
+  'image/gif': 'gif',
+}
+
+/** The name that the server gives, else the address's, with an extension that tells what the file is. */
+export function deliveredName(reply: Pick<Response, 'url' | 'headers'>): string {
+  const disposition = reply.headers.get('content-disposition') ?? ''
+  const encoded = /filename\*\s*=\s*[\w-]*'[^']*'([^;]+)/i.exec(disposition)?.[1]
+  const plain = /filename\s*=\s*(?:"([^"]+)"|([^;]+))/i.exec(disposition)
+  const last = new URL(reply.url || 'http://unknown/').pathname.split('/').at(-1)
+  const name = decodePart(encoded) || plain?.[1] || plain?.[2]?.trim() || decodePart(last) || 'file'
+  const extension = extensionOfType[(reply.headers.get('content-type') ?? '').split(';')[0]!.trim()]
+  return /\.\w{1,5}$/.test(name) || !extension ? name : `${name}.${extension}`
+}
+
+function decodePart(text = ''): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
 }

@@ -1,6 +1,8 @@
 /** Pictures from the camera or the album, and a full view of them. */
 import type { LocalFile } from '@/types'
-import { failure } from './failures'
+import { create } from './files'
+
+export { preview } from './picture-view'
 
 export interface PickOptions {
   from: 'camera' | 'album' | 'both'
@@ -10,10 +12,75 @@ export interface PickOptions {
   compress?: boolean
 }
 
+const longestSide = 1600
+const jpegQuality = 0.8
+
 /** At most `count` pictures, none when the user backed out. Call it within seconds of a tap. */
-export function pick(_options: PickOptions): Promise<LocalFile[]> {
-  return Promise.reject(failure('unsupported'))
+export async function pick({ from, count = 1, compress = true }: PickOptions): Promise<LocalFile[]> {
+  // Browsers limit neither the number of pictures nor their size.
+  const chosen = (await choose(from, count > 1 && from !== 'camera')).slice(0, count)
+  const pictures: LocalFile[] = []
+  for (const file of chosen) {
+    // One after the other: nine photos decoded at once take the memory of a small phone.
+    // oxlint-disable-next-line no-await-in-loop
+    pictures.push(await keep(file, compress))
+  }
+  return pictures
 }
 
-/** Local or http addresses; `start` is the index of the first one shown. */
-export function preview(_addresses: string[], _start = 0): void {}
+async function keep(file: File, compress: boolean): Promise<LocalFile> {
+  const smaller = compress ? await scaleDown(file) : null
+  if (!smaller) return create(file, file.name || 'picture.jpg', { keep: true })
+  return create(smaller, `${(file.name || 'picture').replace(/\.\w+$/, '')}.jpg`, { keep: true })
+}
+
+/** The file input. The promise always settles, also where the browser doesn't tell that the user backed out. */
+function choose(from: PickOptions['from'], several: boolean): Promise<File[]> {
+  return new Promise((resolve) => {
+    const input = document.createElement('input')
+    input.type = 'file'
+    input.accept = 'image/*'
+    input.multiple = several
+    input.hidden = true
+    if (from === 'camera') input.setAttribute('capture', 'environment')
+    // Safari drops the choice of an input that isn't in the document.
+    document.body.append(input)
+
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const settle = () => {
+      clearTimeout(timer)
+      removeEventListener('focus', wait)
+      input.remove()
+      resolve([...(input.files ?? [])])
+    }
+    const wait = () => {
+      clearTimeout(timer)
+      timer = setTimeout(settle, 1000)
+    }
+    input.addEventListener('change', settle)
+    if ('oncancel' in input) input.addEventListener('cancel', settle)
+    else addEventListener('focus', wait)
+    input.click()
+  })
+}
+
+/** Null when the picture is small already, or of a kind that the browser can't draw. */
+async function scaleDown(file: File): Promise<Blob | null> {
+  const picture = await createImageBitmap(file).catch(() => null)
+  if (!picture) return null
+  const scale = Math.min(1, longestSide / Math.max(picture.width, picture.height))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(picture.width * scale)
+  canvas.height = Math.round(picture.height * scale)
+  const context = canvas.getContext('2d')
+  if (!context) return null
+  // JPEG has no transparency: without a ground a drawing would stand on black.
+  context.fillStyle = '#fff'
+  context.fillRect(0, 0, canvas.width, canvas.height)
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  picture.close()
+  const smaller = await new Promise<Blob | null>((resolve) =>
+    canvas.toBlob(resolve, 'image/jpeg', jpegQuality),
+  )
+  return smaller && (scale < 1 || smaller.size < file.size) ? smaller : null
+}
