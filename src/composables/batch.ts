@@ -1,20 +1,68 @@
-import type { RouteName, Routes, WorkOrder } from '@/types'
+/** Work on several records in a row, above all on the orders of a group. */
+import { loading } from '@/platform/loading'
+import { push } from '@/platform/pages'
+import type { WorkOrder } from '@/types'
+import { updateWorkOrderStatus } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { isWaitingChild } from '@/vocabulary/order-status'
 
-/** Calls one after another, never side by side. */
-export declare function runEach<T>(
+export interface EachOptions<T> {
+  stopOnError?: boolean
+  onFailed?(item: T, error: unknown): void
+}
+
+/** Calls one after another, never side by side. With `stopOnError` the items after a failure are in neither list. */
+export async function runEach<T>(
   items: readonly T[],
-  call: (item: T, index: number) => Promise<unknown>,
-  options?: { stopOnError?: boolean; failed?(item: T, error: unknown): void },
-): Promise<{ done: T[]; failed: T[] }>
+  call: (item: T) => Promise<unknown>,
+  { stopOnError = false, onFailed }: EachOptions<T> = {},
+): Promise<{ done: T[]; failed: T[] }> {
+  const done: T[] = []
+  const failed: T[] = []
+  for (const item of items) {
+    try {
+      await call(item)
+      done.push(item)
+    } catch (error) {
+      failed.push(item)
+      onFailed?.(item, error)
+      if (stopOnError) break
+    }
+  }
+  return { done, failed }
+}
 
 export interface BatchInspection {
   groupId: string
-  groupName?: string
   orders: readonly WorkOrder[]
-  isWaiting(order: WorkOrder): boolean
-  from?: Routes['inspection']['from']
+  groupName?: string
+  /** Orders to put in progress first; by default those that are pending. */
+  isWaiting?(status: unknown): boolean
+  /** Starts them side by side and passes over failures; else the first failure ends the starting. */
+  atOnce?: boolean
+  from?: string
 }
 
-/** Puts the waiting orders of a group in progress and opens their inspection, whatever failed. */
-export declare function openBatchInspection(inspection: BatchInspection): Promise<void>
-export type { RouteName }
+/** Starts the waiting orders of a group and opens its inspection, whatever failed. */
+export async function openBatchInspection(inspection: BatchInspection): Promise<void> {
+  const { groupId, orders, groupName, isWaiting = isWaitingChild, atOnce = false, from } = inspection
+  const waiting = orders.filter((order) => isWaiting(order.status))
+  const start = (order: WorkOrder) => updateWorkOrderStatus(order.work_order_id, 'in-progress')
+  const onFailed = (order: WorkOrder, error: unknown) =>
+    writeLog('warn', 'composables/batch', '[Inspection] not started:', order.work_order_id, error)
+  if (waiting.length) {
+    const end = loading(translate('home.preparing'))
+    try {
+      if (atOnce) {
+        await Promise.all(
+          waiting.map((order) => start(order).catch((error: unknown) => onFailed(order, error))),
+        )
+      } else await runEach(waiting, start, { stopOnError: true, onFailed })
+    } finally {
+      end()
+    }
+  }
+  const ids = orders.map((order) => order.work_order_id).join(',')
+  await push('inspection', { batch: 'true', groupId, groupName, ids, from })
+}

@@ -1,4 +1,7 @@
+/** Writes that must not get lost without a network. */
+import * as store from '@/platform/store'
 import type { OfflineRequest, OfflineRequestType } from '@/types'
+import { OfflineStorage } from '@/utils/offline-storage'
 
 export interface QueuedWrite {
   /** Server path, for the later replay. */
@@ -6,20 +9,56 @@ export interface QueuedWrite {
   body: unknown
   type: OfflineRequestType
   workOrderId: string
+  /** What the rows of waiting writes show, beyond the body. */
   meta?: Record<string, unknown>
+  /** Whether somebody was signed in when a series of writes began; without it the moment of the failure counts. */
+  signedIn?: boolean
 }
 
 export type Sent<R> = { sent: R } | { queued: string } | { refused: unknown }
 
-/**
- * Sends a write; without an answer it waits in the offline queue of this user and tenant. What the server refuses
- * is the caller's to tell. Rejects when the device can't store the entry.
- */
-export declare function sendOrQueue<R>(send: () => Promise<R>, write: QueuedWrite): Promise<Sent<R>>
+const refusals = [400, 403, 422]
 
-/** Rows for the writes that still wait, in the order in which they were made. */
-export declare function pendingRows<Row>(
+/**
+ * Sends a write; without an answer it waits in the offline queue of this user and tenant. What the server refuses,
+ * and what nobody signed in has sent, is the caller's to tell. Rejects when the device can't store the entry.
+ */
+export async function sendOrQueue<R>(send: () => Promise<R>, write: QueuedWrite): Promise<Sent<R>> {
+  try {
+    return { sent: await send() }
+  } catch (error) {
+    const status = (error as { status?: unknown } | null)?.status
+    const signedIn = write.signedIn ?? Boolean(store.get('kalvio_token'))
+    if (!signedIn || refusals.includes(Number(status))) return { refused: error }
+    const queued = await OfflineStorage.addOfflineRequest(
+      write.url,
+      'POST',
+      { 'Content-Type': 'application/json' },
+      JSON.stringify(write.body),
+      { ...write.meta, type: write.type, workOrderId: write.workOrderId },
+    )
+    return { queued }
+  }
+}
+
+/** Rows for the writes of this user and tenant that still wait, in the order in which they were made. */
+export async function pendingRows<Row>(
   type: OfflineRequestType,
   workOrderIds: readonly string[],
   build: (entry: OfflineRequest, body: Record<string, unknown>) => Row,
-): Row[]
+): Promise<Row[]> {
+  const entries = await OfflineStorage.getPendingRequests()
+  return entries
+    .filter(({ metadata }) => metadata.type === type && workOrderIds.includes(metadata.workOrderId))
+    .map((entry) => build(entry, bodyOf(entry)))
+}
+
+/** A body that can't be read counts as empty: the entry is still shown, and still sent. */
+function bodyOf(entry: OfflineRequest): Record<string, unknown> {
+  try {
+    const body: unknown = JSON.parse(entry.body)
+    return typeof body === 'object' && body !== null ? (body as Record<string, unknown>) : {}
+  } catch {
+    return {}
+  }
+}

@@ -1,31 +1,81 @@
+/** Picking, sending and showing photos. */
+import { isLocal, url } from '@/platform/files'
+import { pick } from '@/platform/images'
+import { toast } from '@/platform/toast'
 import type { LocalFile } from '@/types'
+import { writeLog } from '@/utils/log'
+import { resolveFileUrl } from '@/utils/server-address'
+import { runEach } from './batch'
+import { chooseSource } from './choose-source'
 
-export interface PickOptions {
+/** Texts of the sheet that offers camera and album. */
+export type SourceTexts = Parameters<typeof chooseSource>[0]
+
+export interface PickPhotosOptions {
   max: number
   have: number
-  source: 'ask' | 'any' | 'camera' | 'album'
-  texts?: SourceTexts
+  /** 'ask' opens the sheet with `texts`, 'any' leaves the choice to the picker. */
+  source: 'any' | 'camera' | 'album' | { ask: SourceTexts }
+  /** Told when camera or album can't be used. */
+  failed: string
 }
-/** Texts of the sheet that asks for camera or album. */
-export interface SourceTexts {
-  title: string
-  subtitle?: string
-  camera: string
-  album: string
-  cancel?: string
-}
+
 /** Pictures for the room that is left; none when the user backs out. */
-export declare function pickPhotos(options: PickOptions): Promise<LocalFile[]>
-/** Uploads one after another and tells how many are missing. */
-export declare function uploadAll(
+export async function pickPhotos({ max, have, source, failed }: PickPhotosOptions): Promise<LocalFile[]> {
+  const room = max - have
+  if (room <= 0) return []
+  const from = typeof source === 'object' ? await chooseSource(source.ask) : source
+  if (!from) return []
+  try {
+    const picked = await pick({ from: from === 'any' ? 'both' : from, count: room })
+    return picked.slice(0, room)
+  } catch (error) {
+    writeLog('warn', 'composables/photos', '[Photos] not picked:', error)
+    toast(failed)
+    return []
+  }
+}
+
+export interface UploadOptions {
+  onDone?(file: LocalFile, address: string): void
+  onFailed?(file: LocalFile, error: unknown): void
+}
+
+/** Uploads one after another. `failed` tells how many are missing: say so, a plain success would be a lie. */
+export async function uploadAll(
   files: readonly LocalFile[],
   send: (file: LocalFile) => Promise<string>,
-  options?: {
-    onDone?(file: LocalFile, address: string): void
-    onFailed?(file: LocalFile, error: unknown): void
-  },
-): Promise<{ addresses: string[]; failed: number }>
-/** An address for <img>: of a file on this device, else on the server. */
-export declare function displayUrl(address: string): string
-/** The first address of an entry in any of the forms in which photos are stored. */
-export declare function photoUrl(entry: unknown): string
+  { onDone, onFailed }: UploadOptions = {},
+): Promise<{ addresses: string[]; failed: number }> {
+  const addresses: string[] = []
+  const upload = async (file: LocalFile) => {
+    const address = await send(file)
+    addresses.push(address)
+    onDone?.(file, address)
+  }
+  const { failed } = await runEach(files, upload, {
+    onFailed(file, error) {
+      writeLog('warn', 'composables/photos', '[Photos] not uploaded:', error)
+      onFailed?.(file, error)
+    },
+  })
+  return { addresses, failed: failed.length }
+}
+
+const addressFields = ['url', 'file_url', 'fileUrl', 'download_url', 'downloadUrl', 'path']
+
+/** The stored address of a photo, which may be a text or a record; '' without one. */
+export function photoUrl(entry: unknown): string {
+  if (typeof entry === 'string') return entry.trim()
+  if (typeof entry !== 'object' || entry === null) return ''
+  const record = entry as Record<string, unknown>
+  const found = addressFields
+    .map((field) => record[field])
+    .find((value) => typeof value === 'string' && value.trim())
+  return found ? (found as string).trim() : ''
+}
+
+/** What an <img> can show: a file on this device, else the address on the server. */
+export function displayUrl(address: string): string {
+  return isLocal(address) ? url(address) : resolveFileUrl(address)
+}

@@ -1,16 +1,24 @@
-import type { Ref } from 'vue'
-import type { HierarchyGroup, WorkOrder } from '@/types'
+/** The documents that belong to a work order, or to each order of a group. */
+import { readonly, ref, type Ref } from 'vue'
+import type { WorkOrder } from '@/types'
+import { getWorkOrder, matchSopLinks } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { localizedEquipmentName } from '@/utils/localized-record'
+import { writeLog } from '@/utils/log'
+import { can } from '@/utils/permissions'
+import { useLatest } from './latest'
 
-export interface SopLink {
-  [field: string]: unknown
-}
+/** A document as the server matched it; the viewer reads its many fields. */
+export type SopItem = Record<string, unknown>
+
 /** The documents of one order of a group. */
 export interface SopBlock {
   work_order_id: string
   title: string
   equipment_name: string
-  items: SopLink[]
+  items: SopItem[]
 }
+
 export interface SopViewer {
   visible: boolean
   loading: boolean
@@ -18,20 +26,119 @@ export interface SopViewer {
   title: string
   /** One block an order, in place of one list. */
   batchMode: boolean
-  items: SopLink[]
+  items: SopItem[]
   batchGroups: SopBlock[]
 }
+
+export interface OpenSopOptions {
+  /** The id in the title, if it isn't the order's. */
+  titleId?: string
+  /** Fetches an order that lacks its equipment or type, and hands over what it got. */
+  complete?(order: WorkOrder): void
+}
+
 export interface Sop {
   /** Bind the viewer drawer to it. */
   viewer: Readonly<Ref<SopViewer>>
-  /** `complete` fetches an order that lacks its equipment or type; what was fetched is handed to `completed`. */
-  openOrder(
-    order: WorkOrder,
-    options?: { complete?: boolean; completed?(order: WorkOrder): void; titleId?: string },
-  ): Promise<void>
+  openOrder(order: WorkOrder, options?: OpenSopOptions): Promise<void>
   openGroup(orders: readonly WorkOrder[], titleId: string): Promise<void>
+  /** Shows a document that is fetched by other means, such as a favourite. */
+  openWith(
+    title: string,
+    load: () => Promise<{ title?: string; items: SopItem[] }>,
+    failed: FailedText,
+  ): Promise<void>
   close(): void
 }
-export declare function canViewSop(): boolean
-export declare function useSop(): Sop
-export type { HierarchyGroup }
+type FailedText = (error: unknown) => string
+
+export const canViewSop = (): boolean => can('sop:link:view')
+
+const closed = (): SopViewer => ({
+  visible: false,
+  loading: false,
+  error: '',
+  title: '',
+  batchMode: false,
+  items: [],
+  batchGroups: [],
+})
+
+export function useSop(): Sop {
+  const viewer = ref<SopViewer>(closed())
+  const latest = useLatest()
+
+  /** Opens the viewer at once; what `load` brings is shown if the viewer still waits for it. */
+  async function open(
+    title: string,
+    batchMode: boolean,
+    load: () => Promise<Partial<SopViewer>>,
+    failed: FailedText,
+  ) {
+    const isCurrent = latest.start()
+    viewer.value = { ...closed(), visible: true, loading: true, title, batchMode }
+    let loaded: Partial<SopViewer>
+    try {
+      loaded = await load()
+    } catch (error) {
+      writeLog('error', 'composables/sop', '[SOP] not loaded:', error)
+      loaded = { error: failed(error) }
+    }
+    if (isCurrent()) viewer.value = { ...viewer.value, ...loaded, loading: false }
+  }
+
+  const titleOf = (id: string) => `${translate('workorderDetail.sop.title')} - ${id}`
+  const loadFailed = () => translate('workorderDetail.sop.loadFailed')
+
+  return {
+    viewer: readonly(viewer) as Readonly<Ref<SopViewer>>,
+    async openOrder(order, { titleId = order.work_order_id ?? '', complete } = {}) {
+      if (!canViewSop()) return
+      const load = async () => ({
+        items: await findDocuments(complete ? await completed(order, complete) : order),
+      })
+      await open(titleOf(titleId), false, load, loadFailed)
+    },
+    async openGroup(orders, titleId) {
+      if (!canViewSop() || orders.length === 0) return
+      const load = async () => ({ batchGroups: await Promise.all(orders.map(blockOf)) })
+      await open(titleOf(titleId), true, load, loadFailed)
+    },
+    openWith: (title, load, failed) => open(title, false, load, failed),
+    close() {
+      latest.drop()
+      viewer.value = closed()
+    },
+  }
+}
+
+async function completed(order: WorkOrder, use: (order: WorkOrder) => void): Promise<WorkOrder> {
+  if ((order.equipment_id && order.type) || !order.work_order_id) return order
+  try {
+    const full = await getWorkOrder(order.work_order_id)
+    if (!full) return order
+    use(full)
+    return full
+  } catch (error) {
+    writeLog('warn', 'composables/sop', '[SOP] order not completed:', error)
+    return order
+  }
+}
+
+async function findDocuments(order: WorkOrder): Promise<SopItem[]> {
+  const reply = await matchSopLinks({
+    equipment_id: order.equipment_id || undefined,
+    work_order_type: order.type || undefined,
+  })
+  return Array.isArray(reply?.items) ? reply.items : []
+}
+
+/** An order whose documents can't be read shows an empty block beside the others. */
+async function blockOf(order: WorkOrder): Promise<SopBlock> {
+  return {
+    work_order_id: order.work_order_id,
+    title: order.title ?? '',
+    equipment_name: localizedEquipmentName(order),
+    items: await findDocuments(order).catch(() => []),
+  }
+}

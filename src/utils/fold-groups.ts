@@ -1,21 +1,115 @@
 /** Lists of work orders in which the orders of one group stand as one card. */
 import type { HierarchyGroup, WorkOrder } from '@/types'
+import { rootChild, rootEquipmentName } from './orders'
+import { localizedEquipmentName } from './localized-record'
+
+export type SingleOrder = WorkOrder & { isGroup: false }
 
 export interface FoldedGroup extends HierarchyGroup {
   isGroup: true
+  hierarchy_plan_name: string
+  hierarchy_root_equipment_id: string
+  root_equipment_id: string
+  root_equipment_name: string
   work_orders: WorkOrder[]
-  work_order_count: number
+  status_summary: { pending: number; 'in-progress': number; completed: number; draft_completed: number }
+  created_at: string
+  updated_at: string
+  completed_at: string
 }
+
+export type FoldedOrder = FoldedGroup | SingleOrder
 
 export interface FoldOptions {
-  /** Adds an order to the group: counts, root equipment, highest priority. */
-  extend?(group: FoldedGroup, order: WorkOrder): void
-  time(record: WorkOrder): string | undefined
-  /** '>=' lets a later order of the same time stand for the group. */
+  /** How the screen reads the status words that a group counts. */
+  status?(raw: unknown): string
+  /** The times by which entries are sorted; the first that is filled counts. */
+  times?: readonly string[]
+  /** With '>=' the later of two orders of the same time gives the group its dates. */
   later?: '>' | '>='
+  /** Adds what a screen wants to know beyond this, once for each order of a group. */
+  extend?(group: FoldedGroup, order: WorkOrder): void
 }
 
-export declare function foldGroups(
-  orders: readonly WorkOrder[],
-  options: FoldOptions,
-): (WorkOrder | FoldedGroup)[]
+/** Groups in order of first appearance, then single orders, the newest first. */
+export function foldGroups(orders: readonly WorkOrder[], options: FoldOptions = {}): FoldedOrder[] {
+  const { status, times = ['created_at'], later = '>', extend } = options
+  const groups = new Map<string, FoldedGroup>()
+  const singles: SingleOrder[] = []
+  const timeOf = new Map<FoldedOrder, number>()
+
+  for (const order of orders) {
+    if (!order) continue
+    const time = firstTime(order, times)
+    const id = String(order.hierarchy_group_id ?? '').trim()
+    if (!id) {
+      const single: SingleOrder = { ...order, isGroup: false }
+      singles.push(single)
+      timeOf.set(single, time)
+      continue
+    }
+    let group = groups.get(id)
+    if (!group) {
+      group = newGroup(id, order)
+      groups.set(id, group)
+      timeOf.set(group, time)
+    }
+    const known = timeOf.get(group)!
+    if (time > known || (later === '>=' && time === known)) {
+      timeOf.set(group, time)
+      for (const field of dateFields) group[field] = text(order[field]) || group[field]
+    }
+    addToGroup(group, order, status)
+    extend?.(group, order)
+  }
+
+  for (const group of groups.values()) group.root_equipment_name ||= rootNameOfChild(group)
+  const folded: FoldedOrder[] = [...groups.values(), ...singles]
+  return folded.sort((a, b) => timeOf.get(b)! - timeOf.get(a)!)
+}
+
+const dateFields = ['created_at', 'updated_at', 'completed_at'] as const
+const text = (value: unknown) => (value === null || value === undefined ? '' : String(value))
+
+function firstTime(order: WorkOrder, fields: readonly string[]): number {
+  const sent = fields.map((field) => text(order[field])).find(Boolean)
+  // With a "T" every engine reads a time without a zone as local time.
+  return sent ? Date.parse(sent.trim().replace(' ', 'T')) || 0 : 0
+}
+
+function newGroup(id: string, order: WorkOrder): FoldedGroup {
+  return {
+    isGroup: true,
+    hierarchy_group_id: id,
+    hierarchy_plan_name: text(order.hierarchy_plan_name),
+    hierarchy_root_equipment_id: '',
+    root_equipment_id: '',
+    root_equipment_name: '',
+    work_orders: [],
+    status_summary: { pending: 0, 'in-progress': 0, completed: 0, draft_completed: 0 },
+    created_at: text(order.created_at),
+    updated_at: text(order.updated_at),
+    completed_at: text(order.completed_at),
+  }
+}
+
+function addToGroup(group: FoldedGroup, order: WorkOrder, status: FoldOptions['status']): void {
+  const hierarchyRoot = text(order.hierarchy_root_equipment_id)
+  const root = text(order.root_equipment_id)
+  const isFirst = group.work_orders.length === 0
+  group.hierarchy_root_equipment_id ||= hierarchyRoot || (isFirst ? root : '')
+  group.root_equipment_id ||= root || hierarchyRoot
+  group.root_equipment_name ||= rootEquipmentName(order)
+  group.work_orders.push(order)
+  if (!status) return
+  const word = status(order.status)
+  if (word === 'pending' || word === 'in-progress' || word === 'completed') group.status_summary[word]++
+  if (order.draft_completed && word !== 'completed') group.status_summary.draft_completed++
+}
+
+/** Without a name of its own, the root is called as its own order calls it. */
+function rootNameOfChild(group: FoldedGroup): string {
+  const child = rootChild(group)
+  if (!child) return ''
+  return localizedEquipmentName(child) || text(child.equipment_name).trim() || text(child.equipment_id).trim()
+}

@@ -1,23 +1,159 @@
 /** What screens read from single and grouped work orders, past the many forms in which they arrive. */
-import type { ApprovalStep, GroupStatusSummary, HierarchyGroup, WorkOrder } from '@/types'
+import type { GroupStatusSummary, HierarchyGroup, WorkOrder } from '@/types'
+import { drawerStatus, isDraftCompleted } from '@/vocabulary/order-status'
+import { getHierarchyGroups } from './api'
+import { translate } from './i18n'
+import { localizedEquipmentName } from './localized-record'
 
 /** A work order or a group, as a list row or a drawer holds it. */
 export type OrderRecord = WorkOrder | HierarchyGroup
-export type GroupMeta = Partial<HierarchyGroup> & Record<string, unknown>
+/** What a list card knows of its group before the group is loaded. */
+export type GroupMeta = Partial<HierarchyGroup>
 
-export declare function isGroup(record: OrderRecord | null | undefined): record is HierarchyGroup
-export declare function groupCount(group: HierarchyGroup): number
-export declare function statusSummary(group: HierarchyGroup): Required<GroupStatusSummary>
-export declare function firstChild(group: HierarchyGroup): WorkOrder | undefined
-/** The child that stands for the group's root equipment. */
-export declare function rootChild(group: HierarchyGroup): WorkOrder | undefined
-export declare function groupApproval(group: HierarchyGroup): { status: string; steps: ApprovalStep[] }
-export declare function currentUserId(other?: 'id' | 'username'): string
-export declare function placeholderGroup(id: string, title?: string, meta?: GroupMeta): HierarchyGroup
-export declare function findGroup(id: string, title?: string, meta?: GroupMeta): Promise<HierarchyGroup>
-export declare function assignee(order: WorkOrder, first?: 'assigned_to_name' | 'assignee_name'): string
-export declare function assignees(
-  orders: WorkOrder[],
-  options?: { first?: 'assigned_to_name' | 'assignee_name'; none?: string },
-): string
-export declare function groupTitle(group: HierarchyGroup): string
+const text = (value: unknown) => (value === null || value === undefined ? '' : String(value).trim())
+
+export function isGroup(record: OrderRecord | null | undefined): record is HierarchyGroup {
+  return Boolean(record && (record.isGroup || record.hierarchy_group_id || record.is_hierarchy))
+}
+
+const childrenOf = (group: HierarchyGroup): WorkOrder[] =>
+  Array.isArray(group.work_orders) ? group.work_orders : []
+
+/** Submitter, approval and start rule of a group are those of its first order. */
+export const firstChild = (group: HierarchyGroup): WorkOrder | undefined => childrenOf(group)[0]
+
+/** The order of the group's root equipment. */
+export function rootChild(group: HierarchyGroup): WorkOrder | undefined {
+  const rootId = text(group.hierarchy_root_equipment_id) || text(group.root_equipment_id)
+  return rootId ? childrenOf(group).find((order) => text(order.equipment_id) === rootId) : undefined
+}
+
+const countFields = ['work_order_count', 'child_count', 'children_count', 'device_count']
+
+/** The number of devices: what the group tells of itself, if that is a number above 0, else its orders. */
+export function groupCount(group: HierarchyGroup): number {
+  const told = countFields.map((field) => group[field]).find((value) => value !== undefined && value !== null)
+  const count = Number(told)
+  return Number.isFinite(count) && count > 0 ? count : childrenOf(group).length
+}
+
+export type StatusSummary = Record<'pending' | 'in-progress' | 'draft_completed' | 'completed', number>
+
+/** The group's own counts, else counted from its orders. A draft-completed order counts twice. */
+export function statusSummary(group: HierarchyGroup): StatusSummary {
+  const told = group.status_summary as (GroupStatusSummary & Record<string, unknown>) | null | undefined
+  if (told) {
+    const number = (...values: unknown[]) => Number(values.find(Boolean)) || 0
+    return {
+      pending: number(told.pending),
+      'in-progress': number(told['in-progress'], told.in_progress),
+      draft_completed: number(told.draft_completed, told.draftCompleted),
+      completed: number(told.completed),
+    }
+  }
+  const counted: StatusSummary = { pending: 0, 'in-progress': 0, draft_completed: 0, completed: 0 }
+  for (const order of childrenOf(group)) {
+    const status = drawerStatus(order.status)
+    if (status === 'rated') counted.completed++
+    else if (status === 'pending' || status === 'in-progress' || status === 'completed') counted[status]++
+    if (isDraftCompleted(order)) counted.draft_completed++
+  }
+  return counted
+}
+
+export interface ApprovalState {
+  status: string
+  step: number
+  steps: number
+  submitter: string
+}
+
+/** The approval of an order, or of a group's first order; the status as sent, '' when there is none. */
+export function approvalOf(record: OrderRecord): ApprovalState {
+  const source: OrderRecord | undefined = isGroup(record) ? firstChild(record) : record
+  return {
+    status: source?.approval_status ?? '',
+    step: source?.current_step || 1,
+    steps: source?.total_steps || 0,
+    submitter: text(source?.created_by),
+  }
+}
+
+/** Orders without an approval, and approved ones, may be started. */
+export const mayStart = (record: OrderRecord): boolean => ['', 'approved'].includes(approvalOf(record).status)
+
+type NameField = 'assigned_to_name' | 'assignee_name'
+
+/** Drawers take the assigned person's name first, lists the assignee's. */
+export function assignee(order: WorkOrder, first: NameField = 'assignee_name'): string {
+  const second: NameField = first === 'assignee_name' ? 'assigned_to_name' : 'assignee_name'
+  return order[first] || order[second] || order.assigned_to || ''
+}
+
+/** Who works on a group: "A", "A / B" or "A 等3人"; `none` when nobody does. */
+export function assignees(group: HierarchyGroup, options: { first?: NameField; none?: string } = {}): string {
+  const names = [...new Set(childrenOf(group).map((order) => assignee(order, options.first)))].filter(Boolean)
+  if (names.length === 0) return options.none ?? translate('workorderDetail.unassigned')
+  return names.length > 2 ? `${names[0]} 等${names.length}人` : names.join(' / ')
+}
+
+/** The title of a group's first order, else the plan (if `plan`), else the id. */
+export function groupTitle(group: HierarchyGroup, { plan = false } = {}): string {
+  return firstChild(group)?.title || (plan && group.hierarchy_plan_name) || group.hierarchy_group_id || ''
+}
+
+/** The name of the root equipment that an order of a group carries. */
+export function rootEquipmentName(order: WorkOrder): string {
+  const root = order.root_equipment as { name?: unknown; equipment_name?: unknown } | null | undefined
+  return (
+    [
+      order.root_equipment_name,
+      order.hierarchy_root_equipment_name,
+      root?.name,
+      root?.equipment_name,
+      order.parent_equipment_name,
+    ]
+      .map(text)
+      .find(Boolean) ?? ''
+  )
+}
+
+/** What a group's card calls its equipment: the root, else the first order's equipment as sent. */
+export function groupEquipment(group: HierarchyGroup): string {
+  const names = childrenOf(group).map(
+    (order) => text(order.equipment_name) || localizedEquipmentName(order) || text(order.equipment_id),
+  )
+  return text(group.root_equipment_name) || names.find(Boolean) || ''
+}
+
+/** What the drawer calls it: the first order's equipment in the user's language. */
+export function drawerGroupEquipment(group: HierarchyGroup): string {
+  const names = childrenOf(group).map(
+    (order) => localizedEquipmentName(order) || text(order.equipment_name) || text(order.equipment_id),
+  )
+  return names.find(Boolean) ?? ''
+}
+
+/** Stands for a group that is still loading, or that the server no longer lists. */
+export function placeholderGroup(id: string, title = '', meta: GroupMeta = {}): HierarchyGroup {
+  return {
+    ...Object.fromEntries(countFields.map((field) => [field, meta[field]])),
+    isGroup: true,
+    hierarchy_group_id: id,
+    hierarchy_plan_name: meta.hierarchy_plan_name || title || id,
+    created_at: meta.created_at || '',
+    status_summary: meta.status_summary ?? undefined,
+    work_orders: Array.isArray(meta.work_orders) ? meta.work_orders : [],
+  }
+}
+
+/** Looks through the pages of groups; null when none of them holds the group. */
+export async function findGroup(id: string): Promise<HierarchyGroup | null> {
+  for (let page = 1, pages = 1; page <= pages; page++) {
+    const reply = await getHierarchyGroups({ page, page_size: 50 })
+    const found = reply?.groups?.find((group) => group.hierarchy_group_id === id)
+    if (found) return { ...found, isGroup: true }
+    pages = Number(reply?.total_pages) || 1
+  }
+  return null
+}
