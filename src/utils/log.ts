@@ -1,0 +1,10 @@
+import { writeLine, type LogLevel } from '@/platform/log'
+
+/**
+ * One log line. The first part begins with a bracketed area tag such as "[API]".
+ * Never hand in tokens, passwords, request headers or whole bodies.
+ */
+export function writeLog(level: LogLevel, module: string, ...parts: unknown[]): void {
+  const [text, ...details] = parts
+  writeLine(level, String(text ?? ''), ...details, module)
+}

@@ -1,0 +1,84 @@
+/** The server wraps lists and records in several ways. What a screen reads stands here once. */
+
+type Row = Record<string, unknown>
+
+const isRecord = (value: unknown): value is Row =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** Follows "pagination.total" into nested records. */
+const at = (record: unknown, dotted: string): unknown =>
+  dotted
+    .split('.')
+    .reduce<unknown>(
+      (value, name) => (isRecord(value) && Object.hasOwn(value, name) ? value[name] : undefined),
+      record,
+    )
+
+/** The bare list, else the first of the members that is a list, else an empty one. */
+export function readList<T>(reply: unknown, keys: readonly string[] = ['items', 'data']): T[] {
+  const found = [reply, ...keys.map((key) => at(reply, key))].find(Array.isArray)
+  return (found as T[] | undefined) ?? []
+}
+
+/** `data` when there is one, else the reply itself. */
+export function readRecord<T>(reply: unknown): T {
+  return ((isRecord(reply) && reply.data) || reply) as T
+}
+
+/**
+ * 'filled': the first field with a value other than 0 and '' (names, addresses, batches). 'present': the first that is
+ * there at all (prices, coordinates, quantities), so that a measured 0 counts.
+ */
+export type FieldMode = 'filled' | 'present'
+
+/** Fields may be dotted paths. */
+export function firstOf(record: unknown, fields: readonly string[], mode: FieldMode): unknown {
+  return fields
+    .map((field) => at(record, field))
+    .find((value) => (mode === 'filled' ? Boolean(value) : value !== undefined && value !== null))
+}
+
+/** The first filled field as text, '' without one. */
+export const firstText = (record: unknown, fields: readonly string[]): string =>
+  String(firstOf(record, fields, 'filled') ?? '')
+
+/** The number of all rows, undefined when the reply doesn't tell it. */
+export function readTotal(
+  reply: unknown,
+  keys: readonly string[] = ['total'],
+  mode: FieldMode = 'present',
+): number | undefined {
+  const total = Number(firstOf(reply, keys, mode) ?? NaN)
+  return Number.isFinite(total) ? total : undefined
+}
+
+/** Whether a page of history rows has a next one. */
+export function hasMoreRows(reply: unknown, rows: readonly unknown[], page: number, size: number): boolean {
+  const pages = readTotal(reply, ['total_pages', 'pages'])
+  if (pages !== undefined) return pages > page
+  const total = readTotal(reply, ['total', 'count', 'total_count'])
+  return total === undefined ? rows.length >= size : total > page * size
+}
+
+const addressFields = [
+  'url',
+  'file_url',
+  'fileUrl',
+  'attachment_url',
+  'attachmentUrl',
+  'download_url',
+  'downloadUrl',
+  'path',
+  'file_path',
+  'filePath',
+]
+const wrappers = ['data', 'attachment', 'file', 'item', 'items', 'attachments']
+
+/** The address of an uploaded file, '' without one. Of plain text only a single line counts: an error page is none. */
+export function uploadedAddress(reply: unknown): string {
+  if (typeof reply === 'string') return /[<\r\n]/.test(reply.trim()) ? '' : reply.trim()
+  if (Array.isArray(reply)) return reply.map(uploadedAddress).find(Boolean) ?? ''
+  if (!isRecord(reply)) return ''
+  const nested = [...addressFields, ...wrappers].filter((name) => Object.hasOwn(reply, name))
+  return nested.map((name) => uploadedAddress(reply[name])).find(Boolean) ?? ''
+}
