@@ -1,18 +1,24 @@
 /** QR and bar codes. */
+import { encode } from 'uqr'
 import type { LocalFile } from '@/types'
-import { failure } from './failures'
+import { detector } from './code-detector'
+import { asFailure } from './failures'
+import { blobOf } from './file-addresses'
 
-/** Scans with the camera: the code's text, null when the user backed out. */
-export function scan(): Promise<string | null> {
-  return Promise.reject(failure('unsupported'))
-}
+export { scan } from './scanner'
 
-/** The text of the code in a picture, '' when there is none. */
-export function readCode(_image: LocalFile): Promise<string> {
-  return Promise.reject(failure('unsupported'))
+/** The text of the code in a picture, '' when there is none. Rejects when the picture can't be read. */
+export async function readCode(image: LocalFile): Promise<string> {
+  try {
+    const [codes, data] = await Promise.all([detector('qr_code', 'data_matrix', 'pdf417'), blobOf(image)])
+    const [code] = await codes.detect(data)
+    return code?.rawValue ?? ''
+  } catch (error) {
+    throw asFailure(error)
+  }
 }
 
 /** Rows of dark (true) and light modules, without a margin. */
-export function qrMatrix(_bytes: Uint8Array): boolean[][] {
-  throw failure('unsupported')
+export function qrMatrix(bytes: Uint8Array): boolean[][] {
+  return encode([...bytes], { ecc: 'M', border: 0 }).data
 }

@@ -14,7 +14,7 @@ import {
 } from 'vue'
 import type { Off, PlainRoute, RouteName, Routes } from '@/types'
 import { addLevel, currentLevel, startHistory, stepTo } from './browser-history'
-import { asFailure, failure } from './failures'
+import { asFailure, failure, isFailure } from './failures'
 import { afterHide, afterShow, inForeground } from './lifecycle'
 import { writeLine } from './log'
 
@@ -224,7 +224,7 @@ async function closeFullViews(): Promise<void> {
 
 // --- For the app
 
-/** Called once, when the stored values are there and the stack's view is mounted. */
+/** Called once, when the stored values are there and the stack's view is mounted. Resolves when a screen stands. */
 export async function start(load: ScreenLoader, first: PlainRoute): Promise<void> {
   loadScreen = load
   afterShow(showTop)
@@ -233,7 +233,13 @@ export async function start(load: ScreenLoader, first: PlainRoute): Promise<void
     if (screen) tell(screen, 'hide')
   })
   const ready = enqueue(() => startHistory(() => void enqueue(followHistory)))
-  await Promise.all([ready, navigate('replaceAll', first, {})])
+  const opened = navigate('replaceAll', first, {})
+  await ready
+  await opened.catch((error: unknown) => {
+    // The app may know a better first screen before this one stands.
+    if (!isFailure(error, 'cancelled')) throw error
+    return enqueue(() => {})
+  })
 }
 
 /** Resolves when the new screen is loaded, shown and drawn; rejects, the stack unchanged, when it can't open. */

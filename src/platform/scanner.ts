@@ -1,0 +1,85 @@
+/** Scans codes with the camera, in a full view of its own. */
+import { shallowRef } from 'vue'
+import { asFailure, failure } from './failures'
+import { onHide } from './lifecycle'
+import { coverWithFullView } from './pages'
+
+/** The scanner's full view, while it is open. Drawn by `app/overlays`. */
+export interface Scanner {
+  /** Shows the camera in the element and looks for codes. */
+  watch(video: HTMLVideoElement): Promise<void>
+  /** Null where the camera has no lamp. */
+  lamp: (() => Promise<void>) | null
+  close(): void
+}
+
+export const openScanner = shallowRef<Scanner | null>(null)
+
+const pause = 120
+
+/** Scans with the camera: the code's text, null when the user backed out. */
+export async function scan(): Promise<string | null> {
+  if (!navigator.mediaDevices?.getUserMedia) throw failure('unsupported')
+  openScanner.value?.close()
+  let stream: MediaStream | undefined
+  const closed = new AbortController()
+  const found = new Promise<string | null>((resolve, reject) => {
+    const scanner: Scanner = {
+      lamp: null,
+      close: () => resolve(null),
+      async watch(video) {
+        try {
+          stream = await openCamera()
+          if (closed.signal.aborted) return stopCamera(stream)
+          openScanner.value = { ...scanner, lamp: lampOf(stream) }
+          video.srcObject = stream
+          const [codes] = await Promise.all([loadDetector(), video.play()])
+          while (!closed.signal.aborted) {
+            // oxlint-disable-next-line no-await-in-loop -- one picture after the other
+            const [code] = await codes.detect(video)
+            if (code?.rawValue) return resolve(code.rawValue)
+            // oxlint-disable-next-line no-await-in-loop
+            await new Promise((next) => setTimeout(next, pause))
+          }
+        } catch (error) {
+          reject(asFailure(error))
+        }
+      },
+    }
+    openScanner.value = scanner
+  })
+  const close = () => openScanner.value?.close()
+  const uncover = coverWithFullView(close)
+  const stopListening = onHide(close)
+  try {
+    return await found
+  } finally {
+    closed.abort()
+    if (stream) stopCamera(stream)
+    stopListening()
+    uncover()
+    openScanner.value = null
+  }
+}
+
+const openCamera = () =>
+  navigator.mediaDevices.getUserMedia({
+    audio: false,
+    video: { facingMode: 'environment', width: { ideal: 1280 }, height: { ideal: 720 } },
+  })
+
+const stopCamera = (stream: MediaStream) => stream.getTracks().forEach((track) => track.stop())
+
+/** Cellars are dark. */
+function lampOf(stream: MediaStream): Scanner['lamp'] {
+  const [camera] = stream.getVideoTracks()
+  const capabilities = camera?.getCapabilities?.() as { torch?: boolean } | undefined
+  if (!camera || !capabilities?.torch) return null
+  let isOn = false
+  return async () => {
+    isOn = !isOn
+    await camera.applyConstraints({ advanced: [{ torch: isOn } as MediaTrackConstraintSet] })
+  }
+}
+
+const loadDetector = async () => (await import('./code-detector')).detector('qr_code')
