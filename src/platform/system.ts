@@ -13,6 +13,12 @@ export const system = {
   get language(): string {
     return navigator.language ?? ''
   },
+  /** The language of the texts on the screen. Chinese and Japanese write the same characters differently. */
+  showLanguage(code: string): void {
+    document.documentElement.lang = code
+  },
+  /** Where the page came from. */
+  pageHost: (): string => location.hostname,
   /** Only "no connection" is offline; an unknown network counts as online. */
   online: (): boolean => navigator.onLine !== false,
   onNetwork(listener: (online: boolean) => void): Off {
