@@ -1,0 +1,35 @@
+import type { ApprovalRecord, ApprovalStep } from '@/types'
+import { path, query } from '../address'
+import { apiRequest } from '../request'
+import type { Body, Params, Reply } from './replies'
+
+export const submitApproval = (body: Body) =>
+  apiRequest<ApprovalRecord>('/api/v1/approvals/submit', { method: 'POST', data: body })
+
+/** An empty reply is a failure. */
+export const cancelApproval = async (recordId: string) =>
+  apiRequest<Reply | null>(path`/api/v1/approvals/${recordId}/cancel`, { method: 'POST' })
+
+const withComment = (comment: string) => ({ method: 'POST', data: comment ? { comment } : {} }) as const
+
+export const resubmitApproval = async (recordId: string, comment = '') =>
+  apiRequest<Reply | null>(path`/api/v1/approvals/${recordId}/resubmit`, withComment(comment))
+
+export const resubmitGroupApproval = async (groupId: string, comment = '') =>
+  apiRequest<Reply | null>(path`/api/v1/approvals/group/${groupId}/resubmit`, withComment(comment))
+
+export const getApprovalHistory = async (businessType: string, businessId: string) =>
+  apiRequest<ApprovalStep[]>(path`/api/v1/approvals/${businessType}/${businessId}/history`)
+
+/** The record, or a list whose first one counts. */
+export const getApprovalByBusiness = async (businessType: string, businessId: string) =>
+  apiRequest<ApprovalRecord | ApprovalRecord[]>(
+    path`/api/v1/approvals/by-business/${businessType}/${businessId}`,
+  )
+
+const getApprovals = (list: string, params: Params) =>
+  apiRequest<ApprovalRecord[] | Reply>(`/api/v1/approvals/${list}${query(params, { keepEmpty: true })}`)
+
+export const getPendingApprovals = (params: Params = {}) => getApprovals('pending', params)
+export const getMySubmissions = (params: Params = {}) => getApprovals('my-submissions', params)
+export const getMyApprovedApprovals = (params: Params = {}) => getApprovals('my-approved', params)

@@ -1,0 +1,45 @@
+/** What an order uses up: materials and costs, and the spare parts to choose from. */
+import type { MaterialRecord } from '@/types'
+import { path, query } from '../address'
+import { apiRequest } from '../request'
+import type { Body, ListReply, Params, Reply } from './replies'
+
+export const getWorkOrderMaterials = async (id: string) =>
+  apiRequest<ListReply<MaterialRecord>>(path`/api/v1/work-orders/${id}/materials`)
+
+/** An empty reply, or `saved` of 0, is a failure. */
+export const addWorkOrderMaterials = async (id: string, body: Body) =>
+  apiRequest<{ saved?: number; items?: MaterialRecord[] } | null>(path`/api/v1/work-orders/${id}/materials`, {
+    method: 'POST',
+    data: body,
+  })
+
+export const getWorkOrderCostItems = async (id: string) =>
+  apiRequest<ListReply>(path`/api/v1/cost/work-orders/${id}/items`)
+
+export const addWorkOrderCostItem = async (id: string, body: Body) =>
+  apiRequest<Reply>(path`/api/v1/cost/work-orders/${id}/items`, { method: 'POST', data: body })
+
+export const getLaborRateOptions = () => apiRequest<Reply[]>('/api/v1/cost/labor-rates/options')
+
+export const getSupplierOptions = () => apiRequest<ListReply>('/api/v1/suppliers/options')
+
+export const getSpareParts = (params: Params = {}) =>
+  apiRequest<ListReply>(`/api/v1/spare-parts${query(params, { keepEmpty: true })}`)
+
+export const getSparePartCategoryOptions = () =>
+  apiRequest<ListReply>('/api/v1/spare-part-categories/options')
+
+export interface ParsedBarcode {
+  matched?: boolean
+  raw?: string
+  fields?: { spare_part_code?: string; part_no?: string; batch_no?: string } & Reply
+}
+
+export const parseBarcode = (barcode: string) =>
+  apiRequest<ParsedBarcode | null>('/api/v1/barcode-rules/parse', { method: 'POST', data: { barcode } })
+
+export const getStorageLocationOptions = (resource = 'spare_part') =>
+  apiRequest<ListReply>(
+    `/api/v1/storage-locations/options${query({ for_resource: resource }, { keepEmpty: true })}`,
+  )

@@ -1,0 +1,21 @@
+/** Stock counts and purchase requests. */
+import { path, query } from '../address'
+import { apiRequest } from '../request'
+import type { ListReply, Params, RecordReply, Reply } from './replies'
+
+export const getSparePartInventoryItems = async (taskId: string, params: Params = {}) =>
+  apiRequest<{ items?: Reply[] }>(
+    path`/api/v1/spare-part-inventories/${taskId}/items` + query(params, { keepEmpty: true }),
+  )
+
+/** `status` may hold several, separated by ",". */
+export const getPurchaseRequests = (params: Params = {}) =>
+  apiRequest<ListReply>(`/api/v1/purchase-requests${query(params)}`)
+
+export const getPurchaseRequest = async (id: string) =>
+  apiRequest<RecordReply>(path`/api/v1/purchase-requests/${id}`)
+
+export const getPurchaseRequestReceipts = async (id: string) =>
+  apiRequest<{ items?: Reply[]; progress?: { items?: Reply[] } & Reply }>(
+    path`/api/v1/purchase-requests/${id}/receipts`,
+  )

@@ -1,0 +1,17 @@
+/** Shapes in which lists arrive. `utils/replies` reads them. */
+import type { HierarchyGroup } from '@/types'
+
+export type Params = Record<string, unknown>
+export type Body = Record<string, unknown>
+export type Reply = Record<string, unknown>
+
+export type ListReply<T = Reply> = T[] | { items?: T[]; data?: T[]; total?: number; [field: string]: unknown }
+
+export interface GroupListReply {
+  groups?: HierarchyGroup[]
+  total_groups?: number
+  total_pages?: number
+}
+
+/** The record itself, or a wrapper with the record in `data`. `readRecord` takes both. */
+export type RecordReply<T = Reply> = T & { data?: T }

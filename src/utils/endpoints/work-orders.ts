@@ -1,0 +1,120 @@
+/** Work orders and groups, and what hangs off them: ratings, attachments, checklists and drafts. */
+import type { Attachment, WorkOrder } from '@/types'
+import { path, query } from '../address'
+import { apiRequest } from '../request'
+import type { Body, GroupListReply, ListReply, Params, Reply } from './replies'
+
+const plain = { keepEmpty: true }
+
+export const getWorkOrders = (params: Params = {}) =>
+  apiRequest<ListReply<WorkOrder>>(`/api/v1/work-orders${query(params, plain)}`)
+
+/** The new id stands in `work_order_id`, else in `data.work_order_id`, else in `id`. */
+export const createWorkOrder = (body: Body) =>
+  apiRequest<Reply>('/api/v1/work-orders', { method: 'POST', data: body })
+
+export const getHierarchyGroups = (params: Params = {}) =>
+  apiRequest<GroupListReply>(`/api/v1/work-orders/hierarchy-groups${query(params, plain)}`)
+
+/** Empty when there is no such order. */
+export const getWorkOrder = async (id: string) =>
+  apiRequest<WorkOrder | null>(path`/api/v1/work-orders/${id}`)
+
+export const setWorkOrderInProgress = async (id: string) =>
+  apiRequest<Reply | null>(path`/api/v1/work-orders/${id}/status` + query({ status: 'in-progress' }), {
+    method: 'PUT',
+  })
+
+const canonicalStatus: Record<string, string> = {
+  'in-progress': 'in-progress',
+  'in progress': 'in-progress',
+  processing: 'in-progress',
+  进行中: 'in-progress',
+  处理中: 'in-progress',
+  pending: 'pending',
+  待处理: 'pending',
+  completed: 'completed',
+  已完成: 'completed',
+  cancelled: 'cancelled',
+  canceled: 'cancelled',
+  已取消: 'cancelled',
+}
+
+/** The word that the server knows for a status; others stay as they are. */
+export function canonicalWorkOrderStatus(text: string | null | undefined): string {
+  const status = (text ?? '').trim()
+  const compared = status.toLowerCase().replaceAll('_', '-')
+  if (Object.hasOwn(canonicalStatus, compared)) return canonicalStatus[compared]!
+  return status || 'pending'
+}
+
+export const updateWorkOrderStatus = async (id: string, to: string) => {
+  const status = canonicalWorkOrderStatus(to)
+  return apiRequest(path`/api/v1/work-orders/${id}/status` + query({ status }), {
+    method: 'PUT',
+    data: { status },
+  })
+}
+
+export interface AssigneeParams {
+  department_id?: string | null
+  equipment_id?: string | null
+  at_datetime?: string | null
+  include_all?: boolean
+}
+
+export const getAssigneeOptions = (params: AssigneeParams = {}) => {
+  const { department_id, equipment_id, at_datetime, include_all } = params
+  return apiRequest<ListReply>(
+    `/api/v1/work-orders/assignee-options${query({
+      department_id,
+      equipment_id,
+      at_datetime,
+      include_all: Boolean(include_all),
+    })}`,
+  )
+}
+
+export const getGroupWorkOrders = async (groupId: string) =>
+  apiRequest<WorkOrder[]>(path`/api/v1/work-order-groups/${groupId}/work-orders`)
+
+export const rateWorkOrder = async (id: string, body: { rating: number; feedback: string | null }) =>
+  apiRequest<Reply | null>(path`/api/v1/work-orders/${id}/rate`, { method: 'POST', data: body })
+
+export const getWorkOrderAttachments = async (id: string) =>
+  apiRequest<Attachment[] | Reply>(path`/api/v1/work-orders/${id}/attachments`)
+
+export const getWorkOrderChecklist = async (id: string) =>
+  apiRequest<ListReply>(path`/api/v1/work-orders/${id}/checklist`)
+
+export const saveChecklistDraft = async (id: string, payload: Body) =>
+  apiRequest<Reply | null>(path`/api/v1/work-orders/${id}/checklist/draft`, { method: 'POST', data: payload })
+
+export const getChecklistDraft = async (id: string) =>
+  apiRequest<Reply | null>(path`/api/v1/work-orders/${id}/checklist/draft`)
+
+export interface GroupCompletion {
+  work_orders?: { work_order_id: string; na_skip?: boolean; na_reason?: string; actual_hours?: number }[]
+  /** A dry run. */
+  validate_only?: boolean
+}
+
+/** `success` false stops the submission; `results` holds one result for each order. */
+export const completeGroupChecklist = async (groupId: string, payload: GroupCompletion = {}) =>
+  apiRequest<{ success?: boolean; results?: Reply[] } & Reply>(
+    path`/api/v1/work-orders/group/${groupId}/checklist/complete`,
+    { method: 'PUT', data: payload },
+  )
+
+export async function submitOcrCorrection(
+  logId: string,
+  imageBase64: string,
+  correction = '',
+  provider = 'aliyun',
+): Promise<Reply | null> {
+  if (!logId) throw new Error('logId不能为空')
+  return apiRequest(path`/api/v1/ocr/${logId}/correct`, {
+    method: 'PUT',
+    data: { image_base64: imageBase64, manual_correction: correction, provider },
+  })
+}

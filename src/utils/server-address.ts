@@ -1,0 +1,51 @@
+/** The one server that the app talks to: the build's own, or the one that the user has set on the sign-in screen. */
+import * as store from '@/platform/store'
+import { system } from '@/platform/system'
+
+export const defaultServerAddress: string =
+  import.meta.env.VITE_SERVER_ADDRESS || `http://${system.pageHost()}:8000`
+
+/** Scheme, host and optional port of what the user typed; '' when it is no address. */
+export function normalizeServerAddress(text: string | null | undefined): string {
+  const typed = (text ?? '').trim()
+  const address = /^[a-z][a-z\d+.-]*:\/\//i.test(typed) ? typed : `http://${typed}`
+  const [, scheme, authority] = /^([^:]+):\/\/([^/?#\s]+)/.exec(address) ?? []
+  const host = authority?.replace(/:$/, '')
+  return scheme && host && /^[\w.:[\]-]+$/.test(host) ? `${scheme.toLowerCase()}://${host}` : ''
+}
+
+/** Stores the address and answers it as stored. Throws "INVALID_API_BASE_URL" for what is none. */
+export function storeServerAddress(text: string): string {
+  const address = normalizeServerAddress(text)
+  if (!address) throw new Error('INVALID_API_BASE_URL')
+  store.set('api_base_url', address)
+  return address
+}
+
+export const clearStoredServerAddress = (): void => store.remove('api_base_url')
+
+export const getStoredServerAddress = (): string => normalizeServerAddress(store.get('api_base_url'))
+
+export const getServerBaseUrl = (): string => getStoredServerAddress() || defaultServerAddress
+
+const isAbsolute = (address: string) => /^https?:\/\//i.test(address)
+
+/** The absolute address of a server path. */
+export function buildApiUrl(path = ''): string {
+  if (isAbsolute(path)) return path
+  return getServerBaseUrl() + (path && !path.startsWith('/') ? `/${path}` : path)
+}
+
+/** The absolute address of a file that the server named, '' without one. */
+export function resolveFileUrl(path: unknown): string {
+  return typeof path === 'string' && path ? buildApiUrl(path) : ''
+}
+
+/** Whether the address belongs to the server in force. Token and tenant go nowhere else. */
+export function isOwnServer(url: string): boolean {
+  try {
+    return new URL(url).origin === new URL(getServerBaseUrl()).origin
+  } catch {
+    return false
+  }
+}

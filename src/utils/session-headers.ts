@@ -1,0 +1,32 @@
+/** Who is asking, as the server wants to hear it. Read from the store at every request. */
+import * as store from '@/platform/store'
+import { isOwnServer } from './server-address'
+
+export const defaultTenantId = 'TENANT-DEFAULT'
+
+export const storedToken = (): string => store.get('kalvio_token') || ''
+
+/** Never empty: every request names a tenant. */
+export const resolveRequestTenantId = (): string => store.get('kalvio_tenant_id') || defaultTenantId
+
+/** Token and tenant for the server in force; nothing for any other address. */
+export function sessionHeaders(url: string): Record<string, string> {
+  if (!isOwnServer(url)) return {}
+  const token = storedToken()
+  return {
+    ...(token && { Authorization: `Bearer ${token}` }),
+    'X-Tenant-ID': resolveRequestTenantId(),
+  }
+}
+
+/** The same for file transfers, which name an empty authorization when nobody is signed in. */
+export function transferHeaders(url: string): Record<string, string> {
+  return isOwnServer(url) ? { Authorization: '', ...sessionHeaders(url) } : {}
+}
+
+/** The stored session ends; tenant, language and server address stay. */
+export function forgetSession(): void {
+  store.remove('kalvio_token')
+  store.remove('kalvio_user')
+  store.remove('kalvio_permissions')
+}
