@@ -61,7 +61,7 @@ const distinct = (values: readonly unknown[]) =>
   [...new Set(values.map((value) => String(value ?? '').trim()))].filter(Boolean)
 
 async function searchEquipment(keyword: string): Promise<Equipment[]> {
-  return readList(
+  return readList<Equipment>(
     await getEquipments({ keyword, page: 1, page_size: 20, sort_by: 'equipment_id', order: 'asc' }),
   )
 }

@@ -37,18 +37,19 @@ export function groupCount(group: HierarchyGroup): number {
   return Number.isFinite(count) && count > 0 ? count : childrenOf(group).length
 }
 
+const firstNumber = (...values: unknown[]) => Number(values.find(Boolean)) || 0
+
 export type StatusSummary = Record<'pending' | 'in-progress' | 'draft_completed' | 'completed', number>
 
 /** The group's own counts, else counted from its orders. A draft-completed order counts twice. */
 export function statusSummary(group: HierarchyGroup): StatusSummary {
   const told = group.status_summary as (GroupStatusSummary & Record<string, unknown>) | null | undefined
   if (told) {
-    const number = (...values: unknown[]) => Number(values.find(Boolean)) || 0
     return {
-      pending: number(told.pending),
-      'in-progress': number(told['in-progress'], told.in_progress),
-      draft_completed: number(told.draft_completed, told.draftCompleted),
-      completed: number(told.completed),
+      pending: firstNumber(told.pending),
+      'in-progress': firstNumber(told['in-progress'], told.in_progress),
+      draft_completed: firstNumber(told.draft_completed, told.draftCompleted),
+      completed: firstNumber(told.completed),
     }
   }
   const counted: StatusSummary = { pending: 0, 'in-progress': 0, draft_completed: 0, completed: 0 }

@@ -1,0 +1,169 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import type { WorkOrder } from '@/types'
+import { homeStatus, previewStatus } from '@/vocabulary/order-status'
+import { getEquipment, getEquipments, getHierarchyGroups } from './api'
+import { findEquipment } from './find-equipment'
+import { foldGroups } from './fold-groups'
+import * as orders from './orders'
+
+vi.mock('./api', () => ({ getEquipment: vi.fn(), getEquipments: vi.fn(), getHierarchyGroups: vi.fn() }))
+
+const order = (id: string, more: Partial<WorkOrder> = {}): WorkOrder => ({ work_order_id: id, ...more })
+const group = (work_orders: WorkOrder[], more = {}) => ({ hierarchy_group_id: 'HG-1', work_orders, ...more })
+
+beforeEach(() => void vi.clearAllMocks())
+
+describe('groups', () => {
+  it('counts what the group tells of itself, else its orders', () => {
+    const three = [order('1'), order('2'), order('3')]
+    expect(orders.groupCount(group(three, { work_order_count: 0, child_count: 7 }))).toBe(3)
+    expect(orders.groupCount(group(three, { work_order_count: '5' }))).toBe(5)
+    expect(
+      orders.statusSummary(group(three, { status_summary: { in_progress: 2, draftCompleted: '1' } })),
+    ).toEqual({
+      pending: 0,
+      'in-progress': 2,
+      draft_completed: 1,
+      completed: 0,
+    })
+    const mixed = [
+      order('1', { status: 'assigned', draft_completed: true }),
+      order('2', { status: 'rated' }),
+      order('3', { status: 'cancelled' }),
+    ]
+    expect(orders.statusSummary(group(mixed))).toEqual({
+      pending: 1,
+      'in-progress': 0,
+      draft_completed: 1,
+      completed: 1,
+    })
+  })
+
+  it('takes approval and start rule from the first order', () => {
+    const started = group([order('1'), order('2', { approval_status: 'pending' })], {
+      approval_status: 'rejected',
+    })
+    expect(orders.mayStart(started)).toBe(true)
+    expect(orders.mayStart(order('3', { approval_status: 'pending' }))).toBe(false)
+    expect(orders.mayStart(order('3', { approval_status: 'approved' }))).toBe(true)
+  })
+
+  it.each([
+    [['A', 'A', ''], 'A'],
+    [['A', 'B'], 'A / B'],
+    [['A', 'B', 'C', 'A'], 'A 等3人'],
+    [[], '-'],
+  ])('names %j as %s', (names, text) => {
+    const children = names.map((name, index) => order(String(index), { assignee_name: name }))
+    expect(orders.assignees(group(children), { none: '-' })).toBe(text)
+  })
+
+  it('looks through all pages for a group', async () => {
+    const pages = vi.mocked(getHierarchyGroups)
+    pages.mockImplementation(async (query) => ({
+      groups: [{ hierarchy_group_id: `HG-${String((query as { page: number }).page)}` }],
+      total_pages: 3,
+    }))
+    expect(await orders.findGroup('HG-3')).toMatchObject({ hierarchy_group_id: 'HG-3', isGroup: true })
+    expect(await orders.findGroup('HG-9')).toBeNull()
+    expect(pages).toHaveBeenCalledTimes(6)
+  })
+})
+
+describe('foldGroups', () => {
+  it('folds, counts and sorts the newest first, groups before singles of the same time', () => {
+    const day = (n: number) => `2024-03-0${n} 08:00:00`
+    const folded = foldGroups(
+      [
+        order('S1', { created_at: day(3) }),
+        order('C1', {
+          hierarchy_group_id: 'HG',
+          status: '待辦',
+          created_at: day(1),
+          hierarchy_root_equipment_id: 'E2',
+        }),
+        order('C2', {
+          hierarchy_group_id: 'HG',
+          status: 'In Progress',
+          draft_completed: true,
+          created_at: day(3),
+          equipment_id: 'E2',
+          equipment_name: 'Crane',
+        }),
+        order('S2', { hierarchy_group_id: ' ' }),
+        order('S3', { created_at: day(4) }),
+        order('C3', { hierarchy_group_id: 'HG', status: 'completed', draft_completed: true }),
+      ],
+      { status: homeStatus },
+    )
+    expect(folded.map((entry) => (entry.isGroup ? entry.hierarchy_group_id : entry.work_order_id))).toEqual([
+      'S3',
+      'HG',
+      'S1',
+      'S2',
+    ])
+    expect(folded[1]).toMatchObject({
+      root_equipment_name: 'Crane',
+      created_at: day(3),
+      status_summary: { pending: 1, 'in-progress': 1, completed: 1, draft_completed: 1 },
+    })
+  })
+
+  it('sorts by the first time that is filled and can give way to a later order of the same time', () => {
+    const [entry] = foldGroups(
+      [
+        order('C1', { hierarchy_group_id: 'HG', completed_at: '2024-03-05', created_at: '2024-01-01' }),
+        order('C2', { hierarchy_group_id: 'HG', updated_at: '2024-03-05', created_at: '2024-02-01' }),
+      ],
+      { status: previewStatus, times: ['completed_at', 'updated_at', 'created_at'], later: '>=' },
+    )
+    expect(entry).toMatchObject({ created_at: '2024-02-01', completed_at: '2024-03-05' })
+  })
+})
+
+describe('findEquipment', () => {
+  const records: Record<string, object> = {
+    'EQ-1': { equipment_id: 'EQ-1', asset_number: 'A1', full: true },
+    'EQ-2': { equipment_id: 'EQ-2', asset_number: 'A2', full: true },
+  }
+  const byAsset = (record: { asset_number?: string; equipment_id: string }, word: string) =>
+    [record.asset_number, record.equipment_id].includes(word)
+  const found = (...ids: string[]) => ({ items: ids.map((id) => ({ equipment_id: id, listed: true })) })
+
+  beforeEach(() => {
+    vi.mocked(getEquipment).mockImplementation(async (id) => {
+      if (!records[id]) throw new Error('404')
+      return records[id] as never
+    })
+  })
+
+  it('reads by id, else searches and reads the match', async () => {
+    expect(await findEquipment(['EQ-1'], { matches: byAsset })).toMatchObject({ full: true })
+    expect(getEquipments).not.toHaveBeenCalled()
+    vi.mocked(getEquipments).mockResolvedValue({ items: [records['EQ-1'], records['EQ-2']] } as never)
+    expect(await findEquipment(['', 'A2'], { matches: byAsset })).toMatchObject({
+      equipment_id: 'EQ-2',
+      full: true,
+    })
+  })
+
+  it('takes a hit that does not match only when it is the only one', async () => {
+    vi.mocked(getEquipments).mockResolvedValue(found('EQ-1', 'EQ-2') as never)
+    expect(await findEquipment(['crane'], { matches: byAsset, onlyHit: true })).toBeNull()
+    vi.mocked(getEquipments).mockResolvedValue(found('EQ-2') as never)
+    expect(await findEquipment(['crane'], { matches: byAsset, onlyHit: true })).toMatchObject({
+      full: true,
+      listed: true,
+    })
+    expect(await findEquipment(['crane'], { matches: byAsset })).toBeNull()
+  })
+
+  it('fails with its search, or goes on with the next word', async () => {
+    vi.mocked(getEquipments).mockRejectedValueOnce(new Error('gone'))
+    await expect(findEquipment(['x'], { matches: byAsset })).rejects.toThrow('gone')
+    vi.mocked(getEquipments).mockRejectedValueOnce(new Error('gone'))
+    expect(await findEquipment(['x', 'EQ-2'], { matches: byAsset, skipFailures: true })).toMatchObject({
+      full: true,
+    })
+  })
+})
