@@ -1,9 +1,41 @@
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
+import { VitePWA } from 'vite-plugin-pwa'
 import { defineConfig } from 'vitest/config'
 
+/** The app's own files are kept on the device, so that it starts without a network. Nothing else is. */
+const offlineStart = VitePWA({
+  // A new release waits until the tabs of the old one are closed: they still need their files.
+  registerType: 'prompt',
+  injectRegister: null,
+  manifest: {
+    name: 'Kalvio设备运维',
+    short_name: 'KalvioEM',
+    lang: 'zh-CN',
+    start_url: '/',
+    display: 'standalone',
+    orientation: 'portrait',
+    theme_color: '#2563EB',
+    background_color: '#2563EB',
+    icons: [
+      { src: '/icon-192.png', sizes: '192x192', type: 'image/png' },
+      { src: '/icon-512.png', sizes: '512x512', type: 'image/png' },
+      { src: '/icon-maskable.png', sizes: '512x512', type: 'image/png', purpose: 'maskable' },
+      { src: '/icon.svg', sizes: 'any', type: 'image/svg+xml' },
+    ],
+  },
+  workbox: {
+    globPatterns: ['**/*'],
+    globIgnores: ['**/*.map'],
+    maximumFileSizeToCacheInBytes: 5_000_000,
+    clientsClaim: true,
+    // The server's own pages and files stay the server's.
+    navigateFallbackAllowlist: [/^\/$/, /\/landing\//],
+  },
+})
+
 export default defineConfig({
-  plugins: [vue()],
+  plugins: [vue(), offlineStart],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   build: { target: 'es2022', chunkSizeWarningLimit: 900 },
   server: { port: 5173 },

@@ -1,6 +1,8 @@
 /** Every screen that the app can open. Its file registers it: `pages/<name>/<name>.vue`. */
 import { h, type Component } from 'vue'
+import { system } from '@/platform/system'
 import type { RouteName } from '@/types'
+import { ensureTexts } from '@/utils/i18n'
 
 interface Route {
   title: string
@@ -47,9 +49,38 @@ export const routes: Record<RouteName, Route> = {
 
 const screens = import.meta.glob<{ default: Component }>('../pages/*/*.vue')
 
+const fileOf = (name: RouteName) => screens[`../pages/${name}/${name}.vue`]
+
 export async function loadScreen(name: RouteName): Promise<Component> {
-  const load = screens[`../pages/${name}/${name}.vue`]
-  if (load) return (await load()).default
+  const load = fileOf(name)
+  const [file] = await Promise.all([load?.(), name === 'login' || ensureTexts()])
+  if (file) return file.default
   const { default: Developing } = await import('@/components/developing/Developing.vue')
   return () => h(Developing, { title: routes[name].title })
+}
+
+const mainScreens: RouteName[] = ['index', 'workorders', 'workbench', 'approval', 'profile']
+const likelyNext: Partial<Record<RouteName, RouteName[]>> = {
+  login: ['index'],
+  index: [...mainScreens, 'workorder-detail', 'notifications'],
+  workorders: ['workorder-detail', 'inspection'],
+  'workorder-detail': ['inspection'],
+  approval: ['approval-detail'],
+  equipment: ['equipment-create', 'equipment-edit'],
+}
+
+/** Fetches the screens that are likely to be opened from this one, one after the other, when nothing else runs. */
+export function prepareNext(name: RouteName): void {
+  const [next, ...others] = (likelyNext[name] ?? []).map(fileOf).filter((load) => load !== undefined)
+  const fetchNext = (load: typeof next) => {
+    if (!load) return
+    system.whenIdle(() => {
+      // Without a network the screen is fetched when it is opened.
+      load().then(
+        () => fetchNext(others.shift()),
+        () => {},
+      )
+    })
+  }
+  fetchNext(next)
 }

@@ -17,6 +17,14 @@ export const system = {
   showLanguage(code: string): void {
     document.documentElement.lang = code
   },
+  showTitle(title: string): void {
+    document.title = title
+  },
+  /** For work that nobody waits for. */
+  whenIdle(work: () => void): void {
+    if (typeof requestIdleCallback === 'function') requestIdleCallback(work, { timeout: 5000 })
+    else setTimeout(work, 1000)
+  },
   /** Where the page came from. */
   pageHost: (): string => location.hostname,
   /** Only "no connection" is offline; an unknown network counts as online. */

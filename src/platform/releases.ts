@@ -1,0 +1,36 @@
+/** Keeps the app's files on the device, and moves to a new release when no other tab runs the old one. */
+import { writeLine } from './log'
+
+const tabLock = 'kalvio-tab'
+
+/** Called before the first screen opens: it may load the page again. */
+export async function useNewestRelease(): Promise<void> {
+  if (!import.meta.env.PROD || !navigator.serviceWorker) return
+  const waiting = (await navigator.serviceWorker.getRegistration())?.waiting
+  if (waiting && !(await otherTabs())) {
+    const replaced = new Promise((resolve) =>
+      navigator.serviceWorker.addEventListener('controllerchange', resolve, { once: true }),
+    )
+    // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a worker has no target
+    waiting.postMessage({ type: 'SKIP_WAITING' })
+    await Promise.race([
+      replaced.then(() => location.reload()),
+      new Promise((resolve) => setTimeout(resolve, 2000)),
+    ])
+  }
+  // Held as long as this tab lives.
+  void navigator.locks?.request(tabLock, { mode: 'shared' }, () => new Promise(() => {}))
+}
+
+async function otherTabs(): Promise<boolean> {
+  const locks = await navigator.locks?.query()
+  return !locks || Boolean(locks.held?.some(({ name }) => name === tabLock))
+}
+
+/** Called when the first screen stands, so that fetching the files doesn't slow it down. */
+export function keepForOfflineStart(): void {
+  if (!import.meta.env.PROD || !navigator.serviceWorker) return
+  navigator.serviceWorker
+    .register(`${import.meta.env.BASE_URL}sw.js`)
+    .catch((error: unknown) => writeLine('warn', '[releases] no offline start', error))
+}
