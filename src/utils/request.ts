@@ -21,7 +21,7 @@ export { RequestError, resolveRequestTenantId }
 
 const log = (level: 'log' | 'warn' | 'error', ...parts: unknown[]) => writeLog(level, 'utils/api', ...parts)
 
-const isSuccess = (status: number) => status >= 200 && status < 300
+export const isSuccess = (status: number) => status >= 200 && status < 300
 
 export interface ApiOptions {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'

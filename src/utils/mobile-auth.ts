@@ -1,0 +1,199 @@
+/** The signed-in session: token, user and rights, sign-out, and the beat that tells the server it is in use. */
+import * as bus from '@/platform/bus'
+import * as http from '@/platform/http'
+import * as pages from '@/platform/pages'
+import * as store from '@/platform/store'
+import type { LocalFile, User } from '@/types'
+import { query } from './address'
+import { storedUser } from './current-user'
+import { writeLog } from './log'
+import { noReply, refusal, RequestError, signedOutText } from './request-error'
+import { decode, encodeBody, isSuccess } from './request'
+import { buildApiUrl, isOwnServer } from './server-address'
+import {
+  forgetSession,
+  resolveRequestTenantId,
+  sessionHeaders,
+  storedToken,
+  transferHeaders,
+} from './session-headers'
+
+const authTimeout = 8000
+const beatEvery = 120_000
+const firstBeatAfter = 3000
+
+const log = (level: 'debug' | 'log' | 'warn' | 'error', ...parts: unknown[]) =>
+  writeLog(level, 'utils/mobile-auth', ...parts)
+
+let beats: ReturnType<typeof setInterval> | undefined
+let firstBeat: ReturnType<typeof setTimeout> | undefined
+
+function setToken(token: string): void {
+  store.set('kalvio_token', token)
+}
+
+/** Everybody who serves the user hears of it, the realtime connection above all. */
+function setUser(user: User): void {
+  store.set('kalvio_user', JSON.stringify(user))
+  bus.emit('ws-auth-changed')
+}
+
+function getPermissions(): string[] {
+  const value: unknown = store.get('kalvio_permissions')
+  try {
+    const list: unknown = typeof value === 'string' ? JSON.parse(value) : value
+    return Array.isArray(list) ? list : []
+  } catch {
+    return []
+  }
+}
+
+function setPermissions(list?: string[] | null): void {
+  store.set('kalvio_permissions', JSON.stringify(list ?? []))
+}
+
+/** No code asks for nothing and passes; an empty list passes only when all are wanted. */
+function hasPermission(code?: string | readonly string[] | null, all = false): boolean {
+  if (code === undefined || code === null || code === '') return true
+  const owned = getPermissions()
+  if (typeof code === 'string') return owned.includes(code)
+  if (!Array.isArray(code)) return false
+  const has = (each: string) => owned.includes(each)
+  return all ? code.every(has) : code.some(has)
+}
+
+export interface AuthOptions {
+  method?: string
+  data?: unknown
+  /** 8000 ms unless given. */
+  timeout?: number
+  header?: Record<string, string>
+}
+
+/** As `apiRequest`, but impatient; a 401 to the current session signs out completely. */
+async function request<T = unknown>(path: string, options: AuthOptions = {}): Promise<T> {
+  const { method = 'GET', data, timeout = authTimeout, header } = options
+  const url = buildApiUrl(path)
+  const token = storedToken()
+  const headers = { 'Content-Type': 'application/json', ...header, ...sessionHeaders(url) }
+  const reply = await http
+    .request({ url, method, headers, body: encodeBody(data), timeout })
+    .catch((error: unknown) => {
+      log('error', '[Auth] 请求失败:', error)
+      throw noReply(error, '网络请求失败')
+    })
+  if (isSuccess(reply.status)) return reply.body as T
+  if (reply.status !== 401 || !isOwnServer(url)) throw refusal(reply.status, reply.body)
+  const current = storedToken()
+  // With another token somebody has signed in since.
+  if (!current || current === token) {
+    log('warn', '[Auth] 未授权，清除 token')
+    logout()
+    pages
+      .replaceAll('login')
+      .catch((error: unknown) => log('error', '[Auth] sign-in screen did not open:', error))
+  }
+  throw new RequestError(signedOutText, 401)
+}
+
+const get = <T = unknown>(path: string, params: object = {}): Promise<T> => {
+  const pairs = query(params, { keepEmpty: true })
+  return request<T>(path + (path.includes('?') ? pairs.replace('?', '&') : pairs))
+}
+
+const post = <T = unknown>(path: string, data?: unknown, header?: Record<string, string>): Promise<T> =>
+  request<T>(path, { method: 'POST', data, header })
+
+const put = <T = unknown>(path: string, data?: unknown): Promise<T> =>
+  request<T>(path, { method: 'PUT', data })
+
+async function upload(path: string, file: LocalFile, fields: Record<string, string> = {}): Promise<unknown> {
+  const url = buildApiUrl(path)
+  const reply = await http
+    .upload({ url, file, fields, headers: transferHeaders(url) })
+    .catch((error: unknown) => {
+      throw noReply(error, '上传失败')
+    })
+  if (!isSuccess(reply.status)) throw new Error(`上传失败: HTTP ${reply.status}`)
+  return decode(reply.text)
+}
+
+/** Whether the server still knows the stored token. Brings user and rights up to date. */
+async function validateToken(): Promise<boolean> {
+  const token = storedToken()
+  if (!token) return false
+  try {
+    const user = await get<User | null>('/api/v1/auth/me')
+    // The answer is about somebody who has left meanwhile.
+    if (!user || storedToken() !== token) return false
+    setUser(user)
+    if (Array.isArray(user.permissions)) setPermissions(user.permissions)
+    return true
+  } catch (error) {
+    log('error', '[Auth] 验证 token 失败:', error)
+    return false
+  }
+}
+
+const notify = (path: string) => {
+  const url = buildApiUrl(path)
+  return http.request({ url, method: 'POST', headers: sessionHeaders(url), timeout: authTimeout })
+}
+
+/** Signs out here at once; the server is told, but not waited for. */
+function logout(): void {
+  if (storedToken()) notify('/api/v1/auth/logout').catch(() => {})
+  stopSessionHeartbeat()
+  forgetSession()
+  bus.emit('ws-auth-changed')
+  log('log', '[Auth] 已登出')
+}
+
+/** Only tells the server that the session is in use: whatever it answers changes nothing here. */
+async function beat(): Promise<void> {
+  if (!storedToken()) return
+  try {
+    const { status, body } = await notify('/api/v1/auth/session/heartbeat')
+    if (status === 401) return
+    const { tracked, reason } = (body ?? {}) as { tracked?: boolean; reason?: string }
+    if (!isSuccess(status)) log('debug', '[Heartbeat] 心跳响应异常:', status)
+    else if (tracked === false) log('debug', '[Heartbeat] 会话未追踪:', reason ?? '')
+  } catch (error) {
+    log('debug', '[Heartbeat] 心跳失败（忽略）:', error)
+  }
+}
+
+function startSessionHeartbeat(): void {
+  if (!storedToken() || beats) return
+  beats = setInterval(beat, beatEvery)
+  clearTimeout(firstBeat)
+  firstBeat = setTimeout(beat, firstBeatAfter)
+  log('log', '✅ [Auth] 会话心跳已启动（2 分钟间隔）')
+}
+
+function stopSessionHeartbeat(): void {
+  clearInterval(beats)
+  clearTimeout(firstBeat)
+  beats = undefined
+}
+
+export const MobileAuth = {
+  getToken: storedToken,
+  setToken,
+  getUser: storedUser,
+  setUser,
+  getPermissions,
+  setPermissions,
+  hasPermission,
+  getTenantId: resolveRequestTenantId,
+  isRemembered: (): boolean => store.get('kalvio_remember') === 'true',
+  validateToken,
+  logout,
+  startSessionHeartbeat,
+  stopSessionHeartbeat,
+  request,
+  get,
+  post,
+  put,
+  upload,
+}

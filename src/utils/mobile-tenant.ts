@@ -1,0 +1,97 @@
+/** The tenant that the user works in, and those that the user may enter. */
+import * as bus from '@/platform/bus'
+import * as store from '@/platform/store'
+import type { Tenant, TenantInfo } from '@/types'
+import { writeLog } from './log'
+import { defaultTenantId, resolveRequestTenantId } from './session-headers'
+
+const defaultName = '默认账套'
+const defaultCode = 'default'
+
+let known: Tenant[] = []
+
+const getTenantName = (): string => store.get('kalvio_tenant_name') || defaultName
+const getTenantCode = (): string => store.get('kalvio_tenant_code') || defaultCode
+
+const getTenantInfo = (): Required<TenantInfo> => ({
+  tenantId: resolveRequestTenantId(),
+  tenantName: getTenantName(),
+  tenantCode: getTenantCode(),
+})
+
+const isValidTenant = (): boolean => resolveRequestTenantId() !== defaultTenantId
+
+function buildCurrentTenantFallback(): Tenant {
+  const { tenantId, tenantName, tenantCode } = getTenantInfo()
+  return {
+    tenant_id: tenantId,
+    tenant_name: tenantName,
+    tenant_code: tenantCode,
+    is_default_fallback: tenantId === defaultTenantId,
+  }
+}
+
+/** The tenants that the sign-in brought, else only the current one. `force` reads what was saved since. */
+async function loadTenantList(force = false): Promise<Tenant[]> {
+  if (known.length && !force) return known
+  const value: unknown = store.get('kalvio_accessible_tenants')
+  try {
+    const list: unknown = typeof value === 'string' && value ? JSON.parse(value) : value
+    known = Array.isArray(list) && list.length ? list : [buildCurrentTenantFallback()]
+  } catch (error) {
+    writeLog('warn', 'utils/mobile-tenant', '[Tenant] 加载租户列表失败:', error)
+  }
+  return known
+}
+
+function keepTenant(id: string, name?: string | null, code?: string | null): void {
+  store.set('kalvio_tenant_id', id || defaultTenantId)
+  store.set('kalvio_tenant_name', name || defaultName)
+  store.set('kalvio_tenant_code', code || defaultCode)
+}
+
+function setTenant(id: string, name?: string | null, code?: string | null): void {
+  keepTenant(id, name, code)
+  bus.emit('tenant-changed', getTenantInfo())
+}
+
+/** False, with the old tenant still in force, when the device refused to store the new one. */
+async function switchTenant(id: string, name?: string, code?: string): Promise<boolean> {
+  keepTenant(id, name, code)
+  try {
+    await store.flush()
+  } catch (error) {
+    writeLog('error', 'utils/mobile-tenant', '[Tenant] 保存租户信息失败:', error)
+    return false
+  }
+  bus.emit('tenant-changed', getTenantInfo())
+  bus.emit('tenant-switched', { tenantId: id, tenantName: name, tenantCode: code })
+  return true
+}
+
+function saveTenantList(list?: Tenant[] | null): void {
+  known = list ?? []
+  store.set('kalvio_accessible_tenants', JSON.stringify(known))
+}
+
+function clear(): void {
+  store.remove('kalvio_tenant_id')
+  store.remove('kalvio_tenant_name')
+  store.remove('kalvio_tenant_code')
+  store.remove('kalvio_accessible_tenants')
+  known = []
+}
+
+export const MobileTenant = {
+  getTenantId: resolveRequestTenantId,
+  getTenantName,
+  getTenantCode,
+  getTenantInfo,
+  isValidTenant,
+  loadTenantList,
+  setTenant,
+  switchTenant,
+  saveTenantList,
+  clear,
+  buildCurrentTenantFallback,
+}
