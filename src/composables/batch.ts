@@ -44,21 +44,22 @@ export interface BatchInspection {
   from?: string
 }
 
+const start = (order: WorkOrder) => updateWorkOrderStatus(order.work_order_id, 'in-progress')
+const notStarted = (order: WorkOrder, error: unknown) =>
+  writeLog('warn', 'composables/batch', '[Inspection] not started:', order.work_order_id, error)
+
 /** Starts the waiting orders of a group and opens its inspection, whatever failed. */
 export async function openBatchInspection(inspection: BatchInspection): Promise<void> {
   const { groupId, orders, groupName, isWaiting = isWaitingChild, atOnce = false, from } = inspection
   const waiting = orders.filter((order) => isWaiting(order.status))
-  const start = (order: WorkOrder) => updateWorkOrderStatus(order.work_order_id, 'in-progress')
-  const onFailed = (order: WorkOrder, error: unknown) =>
-    writeLog('warn', 'composables/batch', '[Inspection] not started:', order.work_order_id, error)
   if (waiting.length) {
     const end = loading(translate('home.preparing'))
     try {
       if (atOnce) {
         await Promise.all(
-          waiting.map((order) => start(order).catch((error: unknown) => onFailed(order, error))),
+          waiting.map((order) => start(order).catch((error: unknown) => notStarted(order, error))),
         )
-      } else await runEach(waiting, start, { stopOnError: true, onFailed })
+      } else await runEach(waiting, start, { stopOnError: true, onFailed: notStarted })
     } finally {
       end()
     }

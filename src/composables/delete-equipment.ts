@@ -58,7 +58,7 @@ const popupTexts = (equipment: Equipment): DeletionTexts => ({
 })
 
 export interface EquipmentDeletionOptions {
-  /** Closes and reloads what showed the equipment. */
+  /** Closes and reloads what showed the equipment. The equipment marker is written by then. */
   done(equipment: Equipment): unknown
   texts?(equipment: Equipment): DeletionTexts
   /** Tells any other failure; by default as a toast. */

@@ -75,13 +75,13 @@ describe('useSearch', () => {
   })
 })
 
-describe('usePagedList', () => {
-  const setUp = (options: { onFail: 'empty' | 'keep'; clearOnReset?: boolean }) => {
-    const { waiting, ask } = answers<Page<string>>()
-    return { waiting, list: usePagedList({ load: ask, failed: () => 'failed', ...options }) }
-  }
-  const page = (rows: string[], more = true) => ({ rows, more, total: 9 })
+const setUp = (options: { onFail: 'empty' | 'keep'; clearOnReset?: boolean }) => {
+  const { waiting, ask } = answers<Page<string>>()
+  return { waiting, list: usePagedList({ load: ask, failed: () => 'failed', ...options }) }
+}
+const page = (rows: string[], more = true) => ({ rows, more, total: 9 })
 
+describe('usePagedList', () => {
   it('asks for a failed page again and never for two at once', async () => {
     const { waiting, list } = setUp({ onFail: 'empty' })
     void list.reset()

@@ -32,7 +32,7 @@ export function useOptions<T>(
         return fallback()
       })
     } catch (error) {
-      writeLog('warn', 'Option list not loaded', error)
+      writeLog('warn', 'composables/options', '[Options] not loaded:', error)
     }
     if (!isCurrent()) return options.value
     options.value = found

@@ -64,6 +64,9 @@ const closed = (): SopViewer => ({
   batchGroups: [],
 })
 
+const titleOf = (id: string) => `${translate('workorderDetail.sop.title')} - ${id}`
+const loadFailed = () => translate('workorderDetail.sop.loadFailed')
+
 export function useSop(): Sop {
   const viewer = ref<SopViewer>(closed())
   const latest = useLatest()
@@ -86,9 +89,6 @@ export function useSop(): Sop {
     }
     if (isCurrent()) viewer.value = { ...viewer.value, ...loaded, loading: false }
   }
-
-  const titleOf = (id: string) => `${translate('workorderDetail.sop.title')} - ${id}`
-  const loadFailed = () => translate('workorderDetail.sop.loadFailed')
 
   return {
     viewer: readonly(viewer) as Readonly<Ref<SopViewer>>,

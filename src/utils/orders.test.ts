@@ -70,9 +70,10 @@ describe('groups', () => {
   })
 })
 
+const day = (n: number) => `2024-03-0${n} 08:00:00`
+
 describe('foldGroups', () => {
   it('folds, counts and sorts the newest first, groups before singles of the same time', () => {
-    const day = (n: number) => `2024-03-0${n} 08:00:00`
     const folded = foldGroups(
       [
         order('S1', { created_at: day(3) }),
@@ -121,14 +122,15 @@ describe('foldGroups', () => {
   })
 })
 
+const byAsset = (record: { asset_number?: string; equipment_id: string }, word: string) =>
+  [record.asset_number, record.equipment_id].includes(word)
+const found = (...ids: string[]) => ({ items: ids.map((id) => ({ equipment_id: id, listed: true })) })
+
 describe('findEquipment', () => {
   const records: Record<string, object> = {
     'EQ-1': { equipment_id: 'EQ-1', asset_number: 'A1', full: true },
     'EQ-2': { equipment_id: 'EQ-2', asset_number: 'A2', full: true },
   }
-  const byAsset = (record: { asset_number?: string; equipment_id: string }, word: string) =>
-    [record.asset_number, record.equipment_id].includes(word)
-  const found = (...ids: string[]) => ({ items: ids.map((id) => ({ equipment_id: id, listed: true })) })
 
   beforeEach(() => {
     vi.mocked(getEquipment).mockImplementation(async (id) => {

@@ -117,3 +117,18 @@ describe('notifications', () => {
     expect([isDispatchNotification(notice), notificationCategory(notice)]).toEqual([dispatch, category])
   })
 })
+
+it('names only texts that the catalogue has', () => {
+  const catalogue = import.meta.glob<Record<string, string>>('../locales/zh-CN/*.json', {
+    eager: true,
+    import: 'default',
+  })
+  const tables = import.meta.glob(['./*.ts', '!./*.test.ts'], { eager: true })
+  const words = JSON.stringify(Object.values(tables).map((table) => Object.values(table as object)))
+  const keys = words.match(/(?<=")[a-z]\w*\.[\w.]+(?=")/gi)!
+  const missing = [...new Set(keys)].filter((key) => {
+    const [namespace, ...rest] = key.split('.')
+    return !Object.hasOwn(catalogue[`../locales/zh-CN/${namespace}.json`] ?? {}, rest.join('.'))
+  })
+  expect(missing).toEqual([])
+})

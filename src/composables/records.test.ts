@@ -1,0 +1,155 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import * as store from '@/platform/store'
+import type { FavoriteTarget } from '@/types'
+import * as api from '@/utils/api'
+import { resolveRecordId, resubmit, submitAgain, withdraw } from './approvals'
+import { openBatchInspection, runEach } from './batch'
+import { useFavorite } from './favorite'
+import { pendingRows, sendOrQueue } from './offline-queue'
+import { useSop } from './sop'
+
+const push = vi.hoisted(() => vi.fn())
+vi.mock('@/platform/pages', async (original) => ({ ...(await original<object>()), push }))
+vi.mock('@/utils/permissions', () => ({ can: () => true }))
+vi.mock('@/utils/api', () => ({
+  addFavorite: vi.fn(),
+  cancelApproval: vi.fn(),
+  checkFavorite: vi.fn(),
+  getApprovalByBusiness: vi.fn(),
+  getHierarchyGroups: vi.fn(),
+  getWorkOrder: vi.fn(),
+  matchSopLinks: vi.fn(),
+  removeFavorite: vi.fn(),
+  resubmitApproval: vi.fn(),
+  resubmitGroupApproval: vi.fn(),
+  submitApproval: vi.fn(),
+  updateWorkOrderStatus: vi.fn(),
+}))
+
+beforeEach(() => {
+  vi.resetAllMocks()
+  store.set('kalvio_token', 'token')
+})
+const refusal = (status?: number) => Object.assign(new Error('no'), { status })
+
+const odd = async (n: number) => {
+  if (n % 2 === 0) throw refusal()
+}
+
+describe('openBatchInspection', () => {
+  const orders = [
+    { work_order_id: '1', status: 'PENDING' },
+    { work_order_id: '2', status: 'in-progress' },
+    { work_order_id: '3', status: '待处理' },
+    { work_order_id: '4', status: 'pending' },
+  ]
+  it.each([
+    [false, ['1', '3']],
+    [true, ['1', '3', '4']],
+  ])('opens whatever failed (at once: %s)', async (atOnce, started) => {
+    vi.mocked(api.updateWorkOrderStatus).mockImplementation(async (id) => {
+      if (id === '3') throw refusal()
+    })
+    await openBatchInspection({ groupId: 'HG', groupName: 'A & B', orders, atOnce, from: 'home' })
+    expect(vi.mocked(api.updateWorkOrderStatus).mock.calls.map(([id]) => id)).toEqual(started)
+    const query = { batch: 'true', groupId: 'HG', groupName: 'A & B', ids: '1,2,3,4', from: 'home' }
+    expect(push).toHaveBeenCalledWith('inspection', query)
+  })
+  it('tells what was done and what failed', async () => {
+    expect(await runEach([1, 2, 3], odd)).toEqual({ done: [1, 3], failed: [2] })
+    expect(await runEach([1, 2, 3], odd, { stopOnError: true })).toEqual({ done: [1], failed: [2] })
+  })
+})
+
+describe('approvals', () => {
+  it('finds the record by the order, or by the group, and once more as a plain order', async () => {
+    const lookup = vi.mocked(api.getApprovalByBusiness)
+    expect(await resolveRecordId({ work_order_id: 'WO', approval_id: 'AP' })).toBe('AP')
+    expect(lookup).not.toHaveBeenCalled()
+    lookup.mockRejectedValueOnce(refusal(404)).mockResolvedValueOnce([{ id: 'R' }])
+    expect(await resolveRecordId({ work_order_id: 'WO' })).toBe('R')
+    lookup.mockResolvedValueOnce([])
+    expect(await withdraw({ hierarchy_group_id: 'HG' })).toBe(false)
+    expect(lookup.mock.calls).toEqual([
+      ['work_order_create', 'WO'],
+      ['work_order', 'WO'],
+      ['work_order_group', 'HG'],
+    ])
+  })
+
+  it('submits again in the way that the approval ended', async () => {
+    const child = { work_order_id: 'WO', approval_status: 'cancelled' }
+    await resubmit({ hierarchy_group_id: 'HG', work_orders: [child] })
+    expect(api.resubmitGroupApproval).toHaveBeenCalledWith('HG')
+    await resubmit({ ...child, record_id: 'R' })
+    expect(api.resubmitApproval).toHaveBeenCalledWith('R')
+
+    const business = { type: 'work_order_group', id: 'HG', title: 'T' }
+    await submitAgain({ recordId: 'R2', returned: true, business, note: ' fixed ' })
+    expect(api.resubmitApproval).toHaveBeenLastCalledWith('R2', 'fixed')
+    await submitAgain({ recordId: 'R2', returned: false, business: { ...business, type: 'quotation' } })
+    expect(api.submitApproval).toHaveBeenCalledWith({
+      business_type: 'quotation',
+      business_id: 'HG',
+      business_title: 'T',
+    })
+  })
+})
+
+describe('useFavorite', () => {
+  const target: FavoriteTarget = {
+    target_type: 'work_order',
+    target_id: 'WO',
+    target_title: '',
+    target_metadata: {},
+  }
+
+  it('follows the server, adds again without an id and keeps the state after a failure', async () => {
+    const changed = vi.fn()
+    const { state, refresh, toggle } = useFavorite(() => target, { changed })
+    vi.mocked(api.checkFavorite).mockResolvedValue({ is_favorited: true })
+    await refresh()
+    await Promise.all([toggle(), toggle()])
+    expect(api.addFavorite).toHaveBeenCalledTimes(1)
+    vi.mocked(api.checkFavorite).mockResolvedValue({ is_favorited: true, favorite_id: 'F' })
+    await refresh()
+    vi.mocked(api.removeFavorite).mockRejectedValue(refusal())
+    await toggle()
+    expect(state.value).toEqual({ is_favorited: true, favorite_id: 'F', loading: false })
+    expect(changed).toHaveBeenCalledTimes(1)
+  })
+})
+
+describe('useSop', () => {
+  it('shows a block for each order, empty where the documents failed, and nothing after closing', async () => {
+    vi.mocked(api.matchSopLinks).mockImplementation(async (query) => {
+      if ((query as { equipment_id?: string }).equipment_id === 'E2') throw refusal()
+      return { items: [{ link_id: 'L' }] }
+    })
+    const { viewer, openGroup, close } = useSop()
+    const orders = ['E1', 'E2'].map((id) => ({ work_order_id: `WO-${id}`, equipment_id: id }))
+    await openGroup(orders, 'HG')
+    expect(viewer.value.batchGroups.map(({ items }) => items.length)).toEqual([1, 0])
+    const late = openGroup(orders, 'HG')
+    close()
+    await late
+    expect(viewer.value.visible).toBe(false)
+  })
+})
+
+describe('sendOrQueue', () => {
+  const write = { url: '/x', body: { part_id: 'P' }, type: 'material', workOrderId: 'WO' } as const
+
+  it('queues what got no answer and hands back refusals', async () => {
+    expect(await sendOrQueue(async () => 1, write)).toEqual({ sent: 1 })
+    const refuse = (status?: number) => sendOrQueue(() => Promise.reject(refusal(status)), write)
+    expect(await refuse(422)).toHaveProperty('refused')
+    expect(await refuse(503)).toHaveProperty('queued')
+    expect(await refuse()).toHaveProperty('queued')
+    store.remove('kalvio_token')
+    expect(await refuse()).toHaveProperty('refused')
+    const rows = await pendingRows('material', ['WO'], (_, body) => body.part_id)
+    expect(rows).toEqual(['P', 'P'])
+    expect(await pendingRows('material', ['other'], () => 1)).toEqual([])
+  })
+})
