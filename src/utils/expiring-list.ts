@@ -1,0 +1,62 @@
+/** Short-lived notes about a user, newest first. */
+import * as store from '@/platform/store'
+import type { ApprovalNoticeSuppression } from '@/types'
+import { getStoredUserId, getStoredUserName } from './current-user'
+import { writeLog } from './log'
+
+interface Entries {
+  kalvio_approval_notice_suppression: ApprovalNoticeSuppression
+  kalvio_approval_notice_dismissed: ApprovalNoticeSuppression
+  kalvio_dismissed_notification_ids: { id: string; expiresAt: number }
+}
+
+/** The key under which the current user's notes stand. */
+export const userScopedKey = <B extends string>(base: B): `${B}:${string}` =>
+  `${base}:${(getStoredUserId() || getStoredUserName() || '').trim() || 'anonymous'}`
+
+/** `cap` entries at most; a list of one is stored as the entry itself. */
+export function expiringList<B extends keyof Entries>(base: B, { ttl, cap }: { ttl: number; cap: number }) {
+  type Entry = Entries[B]
+
+  function write(entries: Entry[]): void {
+    const key = userScopedKey(base)
+    const value: unknown = cap === 1 ? entries[0] : entries.slice(0, cap)
+    if (entries.length) store.set(key, value as never)
+    else store.remove(key)
+  }
+
+  /** Expired entries and unreadable values are removed on the way. */
+  function read(): Entry[] {
+    const value: unknown = store.get(userScopedKey(base))
+    if (value === undefined) return []
+    const entries = parse<Entry>(value, cap === 1)
+    const alive = entries.filter((entry) => Number(entry?.expiresAt) > Date.now())
+    if (!alive.length || alive.length < entries.length) write(alive)
+    return alive
+  }
+
+  return {
+    read,
+    /** Puts the entry in front of the others, in place of those that say the same. */
+    add(
+      entry: Omit<Entry, 'expiresAt'>,
+      isSame: (other: Entry) => boolean = () => false,
+      lifetime = ttl,
+    ): void {
+      const others = read().filter((other) => !isSame(other))
+      write([{ ...entry, expiresAt: Date.now() + (lifetime || ttl) } as Entry, ...others])
+    },
+    clear: () => write([]),
+  }
+}
+
+function parse<T>(value: unknown, single: boolean): T[] {
+  try {
+    const parsed: unknown = typeof value === 'string' ? JSON.parse(value) : value
+    if (Array.isArray(parsed)) return parsed as T[]
+    return single && typeof parsed === 'object' && parsed ? [parsed as T] : []
+  } catch (error) {
+    writeLog('warn', 'utils/expiring-list', '[Notice] unreadable notes dropped:', error)
+    return []
+  }
+}

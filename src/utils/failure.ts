@@ -1,0 +1,40 @@
+/** What a failure is called on the screen. Code decides by status and kind, never by words. */
+import { PlatformError, type FailureKind } from '@/types'
+import { firstOf } from './replies'
+
+/** The HTTP status; undefined when no reply came. */
+export function statusOf(error: unknown): number | undefined {
+  const status = Number(firstOf(error, ['status'], 'present') ?? NaN)
+  return Number.isFinite(status) ? status : undefined
+}
+
+/** What kept the device from doing it, also of a request that got no reply. */
+export function kindOf(error: unknown): FailureKind | undefined {
+  const source = error instanceof PlatformError ? error : firstOf(error, ['detail'], 'present')
+  return source instanceof PlatformError ? source.kind : undefined
+}
+
+export interface FailureTexts {
+  /** Texts of their own for some statuses; null says nothing. */
+  status?: Record<number, string | null>
+  /** [what the server's answer contains, text], the first that fits. */
+  contains?: readonly (readonly [string, string])[]
+  /** The server's own words go before the fallback. */
+  server?: boolean
+  fallback: string
+}
+
+/** Null: say nothing. */
+export function failureText(error: unknown, texts: FailureTexts): string | null {
+  const { status = {}, contains = [], server = false, fallback } = texts
+  const code = statusOf(error)
+  if (code !== undefined && Object.hasOwn(status, code)) return status[code]!
+  const message = error instanceof Error ? error.message : ''
+  const told = ['detail', 'detail.detail', 'detail.message']
+    .map((field) => firstOf(error, [field], 'filled'))
+    .filter((value) => typeof value === 'string')
+  const known = contains.find(([part]) => [...told, message].some((text) => text.includes(part)))
+  if (known) return known[1]
+  // "HTTP 502" stands for an answer without words.
+  return server && message && !/^HTTP \d+$/.test(message) ? message : fallback
+}
