@@ -130,7 +130,7 @@ export function useFavorite(target: () => FavoriteTarget | null, options: Favori
       }
       state.value = { ...state.value, loading: true }
       const read = await readFavorite(wanted)
-      if (isCurrent()) state.value = read
+      if (latest.isLast(isCurrent)) state.value = isCurrent() ? read : noFavorite()
     },
     async toggle() {
       const wanted = target()
@@ -139,7 +139,7 @@ export function useFavorite(target: () => FavoriteTarget | null, options: Favori
       const isCurrent = latest.start()
       state.value = { ...before, loading: true }
       const after = await switchFavorite(wanted, before, options.texts)
-      if (isCurrent()) state.value = after ?? before
+      if (latest.isLast(isCurrent)) state.value = isCurrent() ? (after ?? before) : noFavorite()
       if (after) await options.changed?.(wanted, after)
     },
   }

@@ -33,7 +33,7 @@ export interface PagedList<T> {
   /** The last load failed; the next `more` asks for the same page again. */
   failed: Readonly<Ref<boolean>>
   hasMore: Readonly<Ref<boolean>>
-  /** Loaded, and nothing there. */
+  /** Nothing there, or nothing that could be loaded (`failed`). */
   empty: ComputedRef<boolean>
   reset(options?: { silent?: boolean; refresh?: boolean }): Promise<void>
   more(): Promise<void>
@@ -58,7 +58,7 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
   const refreshing = ref(false)
   const failed = ref(false)
   const hasMore = ref(false)
-  const loaded = ref(false)
+  const settled = ref(false)
   const latest = useLatest()
   let page = 0
 
@@ -75,7 +75,6 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
       total.value = reply.total
       hasMore.value = reply.more
       page = wanted
-      loaded.value = true
     } catch (error) {
       if (!isCurrent()) return
       failed.value = true
@@ -88,7 +87,10 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
       const text = tell?.(error, first)
       if (text) toast(text)
     } finally {
-      if (isCurrent()) loading.value = loadingMore.value = refreshing.value = false
+      if (latest.isLast(isCurrent)) {
+        loading.value = loadingMore.value = refreshing.value = false
+        settled.value = true
+      }
     }
   }
 
@@ -100,7 +102,7 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
     refreshing: readonly(refreshing),
     failed: readonly(failed),
     hasMore: readonly(hasMore),
-    empty: computed(() => loaded.value && !loading.value && rows.value.length === 0),
+    empty: computed(() => settled.value && !loading.value && rows.value.length === 0),
     async reset({ silent = false, refresh = false } = {}) {
       loading.value = !silent
       refreshing.value = refresh

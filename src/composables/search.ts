@@ -67,7 +67,7 @@ export function useSearch<T>(options: SearchOptions<T>): Search<T> {
       rows.value = []
       failed?.(error)
     } finally {
-      if (isCurrent()) searching.value = false
+      if (latest.isLast(isCurrent)) searching.value = false
     }
   }
 

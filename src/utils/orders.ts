@@ -2,6 +2,7 @@
 import type { GroupStatusSummary, HierarchyGroup, WorkOrder } from '@/types'
 import { drawerStatus, isDraftCompleted } from '@/vocabulary/order-status'
 import { getHierarchyGroups } from './api'
+import { storedUser } from './current-user'
 import { translate } from './i18n'
 import { localizedEquipmentName } from './localized-record'
 
@@ -78,6 +79,13 @@ export function approvalOf(record: OrderRecord): ApprovalState {
     steps: source?.total_steps || 0,
     submitter: text(source?.created_by),
   }
+}
+
+/** Whether the signed-in user submitted the record: only then it can be withdrawn or submitted again. */
+export function isSubmitter(record: OrderRecord): boolean {
+  const user = storedUser()
+  const id = text(user?.user_id) || text(user?.username)
+  return id !== '' && id === approvalOf(record).submitter
 }
 
 /** Orders without an approval, and approved ones, may be started. */
