@@ -135,11 +135,12 @@ export interface LocalizedEquipment extends Equipment {
   raw_type: string
 }
 
+/** Catalogue keys of a notification's title and body, with their parameters. */
 export interface NotificationTextKeys {
-  title_key?: string
-  body_key?: string
-  title_params?: Record<string, unknown>
-  body_params?: Record<string, unknown>
+  title_key?: string | null
+  body_key?: string | null
+  title_params?: Record<string, unknown> | null
+  body_params?: Record<string, unknown> | null
 }
 
 export interface Notification extends ServerRecord, NotificationTextKeys {

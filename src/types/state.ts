@@ -130,15 +130,16 @@ export interface TenantInfo {
   tenantCode?: string
 }
 
+/** A newer version as the update dialog offers it. */
 export interface UpdatePrompt {
   versionName: string
   versionCode: number
-  currentVersion: string
-  changelog: string[]
-  publishTime: string
+  /** Entries, or one text with line breaks. */
+  changelog: string[] | string
   apkSize: string
-  force: boolean
-  url: string
+  publishTime: string
+  /** The app can't be used on without it. */
+  isForce: boolean
 }
 
 /** Screens listen from load to unload, so covered screens hear these too. */

@@ -1,0 +1,39 @@
+/** Which notifications either road has already brought, so that the poll doesn't report them again. */
+const most = 40
+/** In order of arrival, oldest first. */
+const seen = new Set<string>()
+
+const text = (value: unknown): string => (value === undefined || value === null ? '' : String(value).trim())
+
+export function notificationSignature(notification: unknown): string {
+  if (typeof notification !== 'object' || notification === null || Array.isArray(notification)) return ''
+  const n = notification as Record<string, unknown>
+  if (text(n.id)) return `id:${text(n.id)}`
+  const fields = [
+    n.category,
+    n.business_type,
+    n.business_id,
+    n.record_id || n.approval_id,
+    n.title_key,
+    n.body_key,
+    n.title || n.resolved_title,
+    n.body || n.resolved_body || n.detail,
+    n.created_at,
+  ]
+  return `sig:${fields.map(text).join('|')}`
+}
+
+export const isSignatureSeen = (notification: unknown): boolean =>
+  seen.has(notificationSignature(notification))
+
+export function rememberNotificationSignature(notification: unknown): void {
+  const signature = notificationSignature(notification)
+  if (!signature) return
+  seen.add(signature)
+  for (const oldest of seen) {
+    if (seen.size <= most) break
+    seen.delete(oldest)
+  }
+}
+
+export const forgetNotificationSignatures = (): void => seen.clear()

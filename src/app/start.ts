@@ -1,0 +1,101 @@
+/** What the app does at launch, when it comes to the foreground and when it leaves it. */
+import * as bus from '@/platform/bus'
+import { inForeground, launchArgument, onHide, onLaunchArgument, onShow } from '@/platform/lifecycle'
+import * as pages from '@/platform/pages'
+import { checkAppUpdate } from '@/utils/app-update'
+import { getStoredUserId } from '@/utils/current-user'
+import { handleDeepLink, isUsable, parseDeepLink, pendingLink, receivedLink } from '@/utils/deep-link'
+import { writeLog } from '@/utils/log'
+import { MobileAuth } from '@/utils/mobile-auth'
+import { resumeSession } from '@/utils/session-start'
+import { cancelDelayedNotices, dropNotices, replayStoredNoticeOnShow } from './notices'
+import { listenToRealtimeEvents, startRealtime, stopNotificationPoll } from './realtime'
+
+const updateGapMs = 300_000
+
+let lastLaunchArgument = ''
+let lastUpdateCheckAt = 0
+let noticesBelongTo: string | null = null
+
+const log = (text: string) => writeLog('log', 'App', text)
+
+function scheduleSilentUpdateCheck(force = false): void {
+  if (!force && lastUpdateCheckAt && Date.now() - lastUpdateCheckAt < updateGapMs) return
+  lastUpdateCheckAt = Date.now()
+  setTimeout(
+    () => {
+      checkAppUpdate({ silent: true }).catch((error: unknown) =>
+        writeLog('warn', 'App', '[更新] 静默检查失败:', error),
+      )
+    },
+    force ? 2500 : 600,
+  )
+}
+
+/** A link that arrives while the app runs; the same one again is no news. */
+function takeNewLink(argument: string): void {
+  if (!argument || argument === lastLaunchArgument) return
+  lastLaunchArgument = argument
+  const target = parseDeepLink(argument)
+  if (!isUsable(target)) return
+  if (MobileAuth.getToken()) {
+    void handleDeepLink(target)
+    return
+  }
+  pendingLink.value = target
+  pages
+    .replaceAll('login')
+    .catch((error: unknown) => writeLog('warn', 'App', '[DeepLink] no sign-in:', error))
+}
+
+/** A notice is for the user to whom it was sent: it goes when somebody else signs in, or nobody is left. */
+function keepNoticesWithTheirUser(): void {
+  const userId = getStoredUserId()
+  if (!userId || (noticesBelongTo && noticesBelongTo !== userId)) dropNotices()
+  noticesBelongTo = userId ?? noticesBelongTo
+}
+
+async function launch(): Promise<void> {
+  log('App started')
+  lastLaunchArgument = launchArgument()
+  receivedLink.value = lastLaunchArgument
+  pendingLink.value = parseDeepLink(lastLaunchArgument)
+  onLaunchArgument((argument) => {
+    receivedLink.value = argument
+    takeNewLink(argument)
+  })
+  scheduleSilentUpdateCheck(true)
+  if (!MobileAuth.getToken()) return
+  const resumed = await resumeSession()
+  if (!resumed) return
+  setTimeout(startRealtime, 2000)
+  MobileAuth.startSessionHeartbeat()
+  scheduleSilentUpdateCheck(true)
+}
+
+function show(): void {
+  log('App in foreground')
+  takeNewLink(launchArgument())
+  startRealtime()
+  MobileAuth.startSessionHeartbeat()
+  replayStoredNoticeOnShow()
+  scheduleSilentUpdateCheck(false)
+}
+
+function hide(): void {
+  log('App in background')
+  cancelDelayedNotices()
+  stopNotificationPoll()
+}
+
+/** Called once, when the stored state is there and before the first screen opens. */
+export function startApp(): void {
+  keepNoticesWithTheirUser()
+  // Before the realtime roads restart, so that nothing of the last user is left when they do.
+  bus.on('ws-auth-changed', keepNoticesWithTheirUser)
+  listenToRealtimeEvents()
+  void launch()
+  onShow(show)
+  onHide(hide)
+  if (inForeground()) show()
+}

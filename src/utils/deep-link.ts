@@ -1,0 +1,150 @@
+/**
+ * Links from outside that name a business record or a notification. A link waits as the pending one while nobody
+ * is signed in, or while somebody else is; the way home after a start or a sign-in then opens it.
+ */
+import { shallowRef } from 'vue'
+import * as bus from '@/platform/bus'
+import * as pages from '@/platform/pages'
+import { toast } from '@/platform/toast'
+import type { Notification } from '@/types'
+import { path } from './address'
+import { getStoredUserName } from './current-user'
+import { writeLog } from './log'
+import { openNotificationsWithTarget } from './main-tab'
+import { withNotificationKeys } from './notification-text'
+import { apiRequest } from './request'
+
+export interface DeepLinkTarget {
+  businessType: string
+  businessId: string
+  /** The user name that the link is meant for; empty when it is for anybody. */
+  targetUser: string
+  /** Landing links only: the notification, "NOTIF-…", that the server resolves. */
+  notifLandingId?: string
+}
+
+export const pendingLink = shallowRef<DeepLinkTarget | null>(null)
+/** The launch argument as last received, shown by the developer panel. */
+export const receivedLink = shallowRef('')
+
+const tag = '[DeepLink]'
+const landing = 'notification_landing'
+/** The home screen settles before a linked screen opens above it. */
+const settleMs = 800
+
+export const isUsable = (target: DeepLinkTarget | null): target is DeepLinkTarget =>
+  Boolean(target?.businessId || target?.notifLandingId)
+
+export function parseDeepLink(link: unknown): DeepLinkTarget | null {
+  if (typeof link !== 'string' || !link) return null
+  try {
+    const address = link.startsWith('kalvio://') ? `http://app/${link.slice('kalvio://'.length)}` : link
+    const at = address.indexOf('?')
+    const place = (at < 0 ? address : address.slice(0, at)).replace(/^.*?:\/\//, '')
+    const segments = place.split('/').slice(1).filter(Boolean)
+    const query = new Map<string, string>()
+    for (const piece of at < 0 ? [] : address.slice(at + 1).split('&')) {
+      const equals = piece.indexOf('=')
+      if (equals < 0) continue
+      query.set(decodeURIComponent(piece.slice(0, equals)), decodeURIComponent(piece.slice(equals + 1)))
+    }
+    const landed = segments[segments.indexOf('landing') + 1]
+    if (segments.includes('landing') && landed?.startsWith('NOTIF-')) {
+      return { businessType: landing, businessId: landed, targetUser: '', notifLandingId: landed }
+    }
+    const businessId = query.get('id') ?? ''
+    if (!businessId) return null
+    return { businessType: segments.at(-1) ?? '', businessId, targetUser: query.get('target_user') ?? '' }
+  } catch (error) {
+    writeLog('warn', 'App', `${tag} ❌ URL 解析失败:`, error)
+    return null
+  }
+}
+
+export const resolveNotificationLanding = (id: string) =>
+  apiRequest<Record<string, unknown>>(path`/api/v1/notifications/landing/${id}`)
+
+/** Tells home when the link is meant for somebody else; the link then waits for the right account. */
+function isForSomebodyElse(targetUser: string): boolean {
+  const currentUser = getStoredUserName() ?? ''
+  if (!targetUser || !currentUser || targetUser === currentUser) return false
+  bus.emit('deeplink-account-mismatch', { targetUser, currentUser })
+  return true
+}
+
+const textOf = (...values: unknown[]): string => {
+  const found = values.find((value) => value !== undefined && value !== null && value !== '')
+  return found === undefined ? '' : String(found)
+}
+
+/** Opens the notification behind a landing link. Resolves with whether the link is done with. */
+async function openLanding(id: string): Promise<boolean> {
+  try {
+    const reply = await resolveNotificationLanding(id)
+    const found = (reply?.data ?? reply ?? {}) as Record<string, unknown>
+    if (isForSomebodyElse(textOf(found.target_user))) return false
+    if (!found.business_type || !found.business_id) {
+      toast('通知内容无法识别')
+      return true
+    }
+    const notification = {
+      ...found,
+      id: textOf(found.id, found.notification_id, id),
+      business_type: textOf(found.business_type),
+      business_id: textOf(found.business_id),
+      category: textOf(found.category),
+      action_url: textOf(found.action_url, found.actionUrl),
+      title: textOf(found.title),
+      body: textOf(found.body, found.message),
+      title_key: found.title_key ?? null,
+      body_key: found.body_key ?? null,
+      title_params: found.title_params ?? null,
+      body_params: found.body_params ?? null,
+      hierarchy_group_id: textOf(found.hierarchy_group_id, found.group_id),
+    } as Notification
+    openNotificationsWithTarget(withNotificationKeys(notification))
+    return true
+  } catch (error) {
+    const { status, message } = error as { status?: number; message?: string }
+    writeLog('error', 'App', `${tag} landing lookup failed:`, status, message)
+    // The session is over: the sign-in screen is open, and the link is looked up again after the next sign-in.
+    if (status === 401) return false
+    if (status === 404) toast('该通知不存在或已过期')
+    else toast(`无法打开该通知: ${message || '网络错误'}`, { duration: 3000 })
+    return true
+  }
+}
+
+async function openRecord(target: DeepLinkTarget): Promise<boolean> {
+  if (isForSomebodyElse(target.targetUser)) return false
+  const screen = target.businessType === 'approval' ? 'approval-detail' : 'workorder-detail'
+  try {
+    await pages.push(screen, { id: target.businessId })
+  } catch (error) {
+    writeLog('warn', 'App', `${tag} could not open ${screen}:`, error)
+  }
+  return true
+}
+
+export async function handleDeepLink(target: DeepLinkTarget | null): Promise<void> {
+  if (!isUsable(target)) {
+    writeLog('warn', 'App', `${tag} nothing to open`)
+    return
+  }
+  pendingLink.value = target
+  const landingId = target.businessType === landing && target.notifLandingId
+  const done = await (landingId ? openLanding(landingId) : openRecord(target))
+  // A newer link may have come meanwhile: it stays.
+  if (done && pendingLink.value === target) pendingLink.value = null
+}
+
+/** The one way home, after a start with a valid session and after a sign-in: a pending link opens above it. */
+export async function openHome(): Promise<void> {
+  await pages.replaceAll('index')
+  const target = pendingLink.value
+  if (!isUsable(target)) return
+  setTimeout(() => {
+    // Opened, replaced or put aside since then: nothing is opened twice.
+    if (pendingLink.value === target) void handleDeepLink(target)
+  }, settleMs)
+}

@@ -1,0 +1,27 @@
+/** The notice that waits to be shown: one slot, emptied by whoever shows it. */
+import * as store from '@/platform/store'
+import type { TopNotice } from '@/types'
+
+const key = 'kalvio_workorders_notice'
+
+/** The waiting notice, or null when there is none or it can't be read. */
+export function storedNotice(): TopNotice | null {
+  const value: unknown = store.get(key)
+  try {
+    const notice: unknown = typeof value === 'string' ? JSON.parse(value) : value
+    return typeof notice === 'object' && notice !== null && !Array.isArray(notice)
+      ? (notice as TopNotice)
+      : null
+  } catch {
+    return null
+  }
+}
+
+export const forgetStoredNotice = (): void => store.remove(key)
+
+/** Takes the waiting notice out of its slot; one that can't be read goes too. */
+export function takeStoredNotice(): TopNotice | null {
+  const notice = storedNotice()
+  forgetStoredNotice()
+  return notice
+}
