@@ -1,7 +1,7 @@
 /** Writes that must not get lost without a network. */
 import * as store from '@/platform/store'
 import type { OfflineRequest, OfflineRequestType } from '@/types'
-import { OfflineStorage } from '@/utils/offline-storage'
+import { currentOwner, OfflineStorage } from '@/utils/offline-storage'
 
 export interface QueuedWrite {
   /** Server path, for the later replay. */
@@ -24,6 +24,7 @@ const refusals = [400, 403, 422]
  * and what nobody signed in has sent, is the caller's to tell. Rejects when the device can't store the entry.
  */
 export async function sendOrQueue<R>(send: () => Promise<R>, write: QueuedWrite): Promise<Sent<R>> {
+  const owner = currentOwner()
   try {
     return { sent: await send() }
   } catch (error) {
@@ -35,7 +36,7 @@ export async function sendOrQueue<R>(send: () => Promise<R>, write: QueuedWrite)
       'POST',
       { 'Content-Type': 'application/json' },
       JSON.stringify(write.body),
-      { ...write.meta, type: write.type, workOrderId: write.workOrderId },
+      { ...owner, ...write.meta, type: write.type, workOrderId: write.workOrderId },
     )
     return { queued }
   }

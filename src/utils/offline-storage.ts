@@ -88,12 +88,13 @@ function salvage(value: object): unknown {
 
 // --- Whose entry it is
 
-interface Owner {
+export interface Owner {
   userId?: string
   tenantId?: string
 }
 
-const currentOwner = (): Owner => ({
+/** Take it before a request goes out: a 401 signs the user out before the write is queued. */
+export const currentOwner = (): Owner => ({
   userId: getStoredUserId() ?? undefined,
   tenantId: resolveRequestTenantId(),
 })

@@ -1,0 +1,90 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { computed } from 'vue'
+import * as bus from '@/platform/bus'
+import { failure } from '@/platform/failures'
+import * as store from '@/platform/store'
+import { ensureTexts, getCurrentLocale, initLocale, normalizeLocale, setLocale, translate } from './i18n'
+import { localizedEquipmentType, localizeEquipmentRecord, pickLocalizedText } from './localized-record'
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue())
+afterEach(() => store.remove('kalvio_language'))
+
+it('starts in the chosen language, with the texts of the sign-in screen', async () => {
+  store.set('kalvio_language', 'ja')
+  await initLocale()
+  expect(getCurrentLocale()).toBe('ja')
+  expect(translate('login.password')).toBe('パスワード')
+  const later = computed(() => translate('nav.home'))
+  expect(later.value).toBe('')
+  await ensureTexts()
+  expect(later.value).toBe('ホーム')
+  expect(console.warn).not.toHaveBeenCalled()
+})
+
+it('changes language for texts on the screen, failures and listeners alike', async () => {
+  await setLocale('zh')
+  const shown = computed(() => translate('home.deviceCount', { count: 3 }))
+  const before = shown.value
+  const heard: string[] = []
+  const stop = bus.on('locale-changed', () => heard.push(translate('common.cancel')))
+  // The second choice overtakes the first.
+  await Promise.all([setLocale('ja'), setLocale('en-GB')])
+  stop()
+  expect([before, shown.value]).toEqual(['3 个设备', '3 devices'])
+  expect(heard).toEqual(['Cancel'])
+  expect(store.get('kalvio_language')).toBe('en')
+  expect(failure('cancelled').message).toBe('Cancelled')
+})
+
+it('fills placeholders in one pass and says which key has no text', async () => {
+  await setLocale('en')
+  expect(translate('home.deviceCount')).toBe('{count} devices')
+  expect(translate('home.deviceCount', { count: '{count}$&' })).toBe('{count}$& devices')
+  expect(translate('tasks.monthSuffix')).toBe('')
+  expect(translate('')).toBe('')
+  expect(console.warn).not.toHaveBeenCalled()
+  for (const key of ['home.nothing', 'home.toString', 'constructor.name', 'home'])
+    expect(translate(key)).toBe(key)
+  expect(console.warn).toHaveBeenCalledTimes(4)
+})
+
+it.each([
+  ['EN_us', 'en'],
+  ['ja_JP', 'ja'],
+  ['zh_Hant_TW', 'zh-CN'],
+  ['fr', 'zh-CN'],
+  ['', 'zh-CN'],
+])('takes %j for %s', (code, locale) => expect(normalizeLocale(code)).toBe(locale))
+
+describe('records in several languages', () => {
+  it.each([
+    ['zh-CN', { zh_CN: '泵', en: 'pump' }, '泵'],
+    ['ja', { en: 'pump', zh: '泵' }, '泵'],
+    ['ja', { en: 'pump', zh_CN: '泵' }, 'pump'],
+    ['en', { 'en-us': 'pump' }, 'pump'],
+    ['en', { en: '' }, 'other'],
+    ['en', null, 'other'],
+  ])('picks the text for %s out of %j', (locale, map, text) =>
+    expect(pickLocalizedText(map, 'other', locale)).toBe(text),
+  )
+
+  it('localizes an equipment again and again', () => {
+    const sent = {
+      equipment_id: 'EQ-1',
+      name: '吊车',
+      name_i18n: { en: 'Crane' },
+      type: { name: '起重机', name_i18n: { en: 'Lifting' } },
+      location: '一号厂房',
+    }
+    const english = localizeEquipmentRecord(sent, 'en')
+    expect(english).toMatchObject({
+      name: 'Crane',
+      raw_name: '吊车',
+      type: 'Lifting',
+      location_name: '一号厂房',
+    })
+    expect(localizeEquipmentRecord({ ...english, name_i18n: {} }, 'zh-CN').name).toBe('吊车')
+    expect(localizedEquipmentType({ type: { name: '起重机' } }, 'en')).toBe('起重机')
+    expect(localizeEquipmentRecord(null)).toBeNull()
+  })
+})

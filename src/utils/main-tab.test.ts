@@ -1,0 +1,69 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import * as bus from '@/platform/bus'
+import * as pages from '@/platform/pages'
+import * as store from '@/platform/store'
+import * as tabs from './main-tab'
+
+vi.mock('@/platform/pages', async (original) => ({
+  ...(await original<object>()),
+  top: vi.fn(),
+  depth: vi.fn(),
+  push: vi.fn(async () => {}),
+  replaceAll: vi.fn(async () => {}),
+}))
+
+const showing = (top: string, depth: number) => {
+  vi.mocked(pages.top).mockReturnValue(top as 'index')
+  vi.mocked(pages.depth).mockReturnValue(depth)
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  store.remove('kalvio_main_tab_source')
+})
+
+it.each([
+  ['/pages/approval-detail/approval-detail', '/pages/approval/approval'],
+  ['/pages/inspection/inspection', '/pages/workorders/workorders'],
+  ['/pages/dispatch/dispatch', '/pages/index/index'],
+  ['/pages/inspection-create/inspection-create', '/pages/index/index'],
+  ['', ''],
+])('a screen behind %j lights %j', (path, source) => {
+  expect(tabs.setMainTabSource(path)).toBe(source)
+  expect(tabs.getMainTabSource('', true)).toBe(source)
+})
+
+it('replaces all screens by the tab, unless it is the only one', () => {
+  expect(tabs.getMainTabSource()).toBe('/pages/index/index')
+  showing('approval', 1)
+  expect(tabs.switchToMainTab('/pages/approval/approval')).toBe(false)
+  showing('approval', 2)
+  expect(tabs.switchToMainTab('/pages/approval/approval')).toBe(true)
+  expect(pages.replaceAll).toHaveBeenCalledExactlyOnceWith('approval')
+})
+
+it.each([
+  [{ category: 'approval', hierarchy_group_id: 'HG-1' }, undefined],
+  [{ businessType: 'Dispatch_new', business_id: 'BD-7' }, 'BD-7'],
+  [{ category: 'work_order', body_params: { group_id: ' HG-2 ' } }, 'HG-2'],
+  [{ category: 'work_order', action_url: '/x?group=HG-1&x=2' }, 'HG-1'],
+  [{ category: 'work_order', action_url: '%2Fx%3FGroup_ID%3DHG-3%26x' }, 'HG-3'],
+  [{ category: 'work_order', business_id: 'WO-1' }, undefined],
+  ['text', undefined],
+])('finds the group that %j is about', (notification, id) =>
+  expect(tabs.groupedWorkOrderTarget(notification)?.hierarchy_group_id).toBe(id),
+)
+
+it('hands a notification to the notification center, open or not', async () => {
+  const heard = vi.fn()
+  const stop = bus.on('pending-notification-target', heard)
+  showing('notifications', 2)
+  expect(tabs.openNotificationsWithTarget({ id: 'N1' })).toBe(false)
+  expect(heard).toHaveBeenCalledTimes(1)
+  stop()
+  showing('index', 1)
+  vi.mocked(pages.push).mockRejectedValue(new Error('no script'))
+  expect(tabs.openNotificationsWithTarget({ id: 'N2' })).toBe(true)
+  await vi.waitFor(() => expect(pages.replaceAll).toHaveBeenCalledWith('notifications'))
+  expect(store.get('kalvio_pending_notification_target')).toMatchObject({ id: 'N2' })
+})

@@ -1,0 +1,147 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import * as store from '@/platform/store'
+import { OfflineStorage as offline } from './offline-storage'
+import { RequestError } from './request-error'
+
+const signIn = (user: string, tenant: string) => {
+  store.set('kalvio_user', JSON.stringify({ user_id: user }))
+  store.set('kalvio_tenant_id', tenant)
+}
+const queue = (url = '/a') =>
+  offline.addOfflineRequest(
+    url,
+    'POST',
+    { authorization: 'Bearer x', 'Content-Type': 'application/json' },
+    '{}',
+    {
+      type: 'comment',
+      workOrderId: 'WO-1',
+    },
+  )
+const sender = (...outcomes: (number | null)[]) => ({
+  request: vi.fn(async () => {
+    const status = outcomes.shift()
+    if (status !== undefined) throw new RequestError('no', status ?? undefined)
+  }),
+})
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  await offline.clearAll()
+  signIn('U1', 'T1')
+})
+
+describe('queued writes', () => {
+  it('go out in order as they were made, without the token of that time', async () => {
+    await queue('/a')
+    await queue('/b')
+    const auth = sender()
+    expect(await offline.syncOfflineRequests(auth)).toEqual({ successCount: 2, failCount: 0 })
+    const options = { method: 'POST', data: '{}', header: { 'Content-Type': 'application/json' } }
+    expect(auth.request.mock.calls).toEqual([
+      ['/a', options],
+      ['/b', options],
+    ])
+    expect(await offline.getPendingRequests()).toEqual([])
+  })
+
+  it.each([
+    ['a refusal', 422, 1],
+    ['no network', null, 0],
+    ['a busy server', 503, 0],
+    ['too many requests', 429, 0],
+  ])('count %s as they should', async (_, status, retryCount) => {
+    await queue()
+    await offline.syncOfflineRequests(sender(status))
+    expect(await offline.getPendingRequests()).toMatchObject([{ retryCount, error: 'no' }])
+  })
+
+  it('are given up after the third refusal', async () => {
+    await queue()
+    for (let round = 0; round < 3; round++) await offline.syncOfflineRequests(sender(400))
+    expect(await offline.getPendingRequests()).toEqual([])
+    expect(await offline.getStorageInfo()).toMatchObject({
+      offlineQueue: { count: 1 },
+      drafts: { count: 0, size: 2 },
+    })
+  })
+
+  it('stay when the session ends on the way', async () => {
+    await queue()
+    await queue()
+    const auth = sender(401)
+    await offline.syncOfflineRequests(auth)
+    expect(auth.request).toHaveBeenCalledTimes(1)
+    expect(await offline.getPendingRequests()).toMatchObject([{ retryCount: 0 }, { retryCount: 0 }])
+  })
+
+  it('wait for their user and tenant', async () => {
+    await queue()
+    signIn('U2', 'T1')
+    const auth = sender()
+    expect(await offline.syncOfflineRequests(auth)).toEqual({ successCount: 0, failCount: 0 })
+    signIn('U1', 'T2')
+    expect(await offline.getPendingRequests()).toEqual([])
+    signIn('U1', 'T1')
+    expect(await offline.getPendingRequests()).toHaveLength(1)
+  })
+
+  it('are not reported as kept when the device refuses', async () => {
+    vi.spyOn(store, 'flush').mockRejectedValue(new Error('full'))
+    await expect(queue()).rejects.toThrow('full')
+    await expect(offline.saveDraft('inspection', {}, 'd')).rejects.toThrow('full')
+  })
+
+  it('set a damaged list aside before they write over it', async () => {
+    store.set('kalvio_offline_queue', '[{"id":')
+    await queue()
+    expect(await offline.getPendingRequests()).toHaveLength(1)
+    expect(store.get('kalvio_offline_queue:damaged')).toBe('[{"id":')
+  })
+})
+
+describe('drafts', () => {
+  it('keep place and last error when saved again, and belong to their user', async () => {
+    await offline.saveDraft('inspection', { n: 1 }, 'a')
+    await offline.saveDraft('approval', { n: 2 }, 'b')
+    expect(await offline.markDraftSyncStatus('a', false, 'offline')).toBe(true)
+    await offline.saveDraft('inspection', { n: 3 }, 'a')
+    signIn('U2', 'T1')
+    expect(await offline.getDraft('a')).toBeNull()
+    await offline.saveDraft('inspection', { n: 4 }, 'a')
+    signIn('U1', 'T1')
+    expect(await offline.getAllDrafts()).toMatchObject([
+      { id: 'a', data: { n: 3 }, syncedToServer: false, lastSyncError: 'offline' },
+      { id: 'b' },
+    ])
+    await offline.markDraftSyncStatus('a', true)
+    expect(await offline.getUnsyncedDrafts()).toMatchObject([{ id: 'b' }])
+    expect(await offline.markDraftSyncStatus('nowhere', true)).toBe(false)
+    await offline.deleteDraft('a')
+    expect(await offline.getDraftsByType('inspection')).toEqual([])
+  })
+
+  it('lose only what can not be stored', () => {
+    const loop: Record<string, unknown> = { keep: [1, { at: new Date(0) }], text: 'x' }
+    loop.self = loop
+    expect(offline.cleanDataForStorage(loop)).toEqual({
+      keep: [1, { at: '1970-01-01T00:00:00.000Z' }],
+      text: 'x',
+    })
+  })
+})
+
+it('keeps the latest copy of a record for a week', async () => {
+  vi.useFakeTimers({ now: 1_000_000, toFake: ['Date'] })
+  vi.spyOn(console, 'warn').mockReturnValue()
+  await offline.cacheWorkOrders([{ work_order_id: '1' }, { work_order_id: '2' }, { work_order_id: '' }])
+  vi.setSystemTime(2_000_000)
+  await offline.cacheWorkOrders([{ work_order_id: '1', title: 'new' }])
+  expect(await offline.getCachedWorkOrders()).toMatchObject([{ title: 'new' }, { work_order_id: '2' }])
+  vi.setSystemTime(1_000_001 + 604_800_000)
+  await offline.cleanExpiredCache()
+  vi.useRealTimers()
+  expect(await offline.getCachedWorkOrder('2')).toBeNull()
+  expect(await offline.getCachedWorkOrder('1')).toMatchObject({ title: 'new' })
+})

@@ -1,0 +1,39 @@
+import { afterEach, expect, it } from 'vitest'
+import * as server from './server-address'
+
+afterEach(() => server.clearStoredServerAddress())
+
+it.each([
+  ['10.0.0.5:8000/app?x=1', 'http://10.0.0.5:8000'],
+  ['  HTTPS://Plant.example:/ ', 'https://Plant.example'],
+  ['http://[::1]:8000', 'http://[::1]:8000'],
+  ['plant.example extra', 'http://plant.example'],
+  ['http://user@plant.example', ''],
+  ['http://', ''],
+  ['设备.example', ''],
+  ['', ''],
+])('normalizes %j', (typed, address) => expect(server.normalizeServerAddress(typed)).toBe(address))
+
+it('builds addresses on the server in force', () => {
+  expect(server.buildApiUrl('/a')).toBe(`${server.defaultServerAddress}/a`)
+  expect(() => server.storeServerAddress('a@b')).toThrow('INVALID_API_BASE_URL')
+  expect(server.storeServerAddress('plant:8000/x')).toBe('http://plant:8000')
+  expect(server.buildApiUrl()).toBe('http://plant:8000')
+  expect(server.buildApiUrl('a')).toBe('http://plant:8000/a')
+  expect(server.buildApiUrl('HTTPS://other/a')).toBe('HTTPS://other/a')
+  expect(server.resolveFileUrl('uploads/1.png')).toBe('http://plant:8000/uploads/1.png')
+  expect(server.resolveFileUrl({ url: 'x' })).toBe('')
+})
+
+it('tells the own server from others that look like it', () => {
+  server.storeServerAddress('http://plant:8000')
+  expect(server.isOwnServer('HTTP://PLANT:8000/a')).toBe(true)
+  for (const url of [
+    'http://plant:8000.evil.example/',
+    'http://plant:8000@evil.example/',
+    'http://plant/',
+    '/a',
+  ]) {
+    expect(server.isOwnServer(url)).toBe(false)
+  }
+})
