@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi, type MockInstance } from 'vitest'
 import { computed } from 'vue'
 import * as bus from '@/platform/bus'
 import { failure } from '@/platform/failures'
@@ -6,7 +6,10 @@ import * as store from '@/platform/store'
 import { ensureTexts, getCurrentLocale, initLocale, normalizeLocale, setLocale, translate } from './i18n'
 import { localizedEquipmentType, localizeEquipmentRecord, pickLocalizedText } from './localized-record'
 
-beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue())
+let warned: MockInstance
+beforeEach(() => {
+  warned = vi.spyOn(console, 'warn').mockReturnValue()
+})
 afterEach(() => store.remove('kalvio_language'))
 
 it('starts in the chosen language, with the texts of the sign-in screen', async () => {
@@ -18,7 +21,7 @@ it('starts in the chosen language, with the texts of the sign-in screen', async 
   expect(later.value).toBe('')
   await ensureTexts()
   expect(later.value).toBe('ホーム')
-  expect(console.warn).not.toHaveBeenCalled()
+  expect(warned).not.toHaveBeenCalled()
 })
 
 it('changes language for texts on the screen, failures and listeners alike', async () => {
@@ -42,10 +45,10 @@ it('fills placeholders in one pass and says which key has no text', async () => 
   expect(translate('home.deviceCount', { count: '{count}$&' })).toBe('{count}$& devices')
   expect(translate('tasks.monthSuffix')).toBe('')
   expect(translate('')).toBe('')
-  expect(console.warn).not.toHaveBeenCalled()
+  expect(warned).not.toHaveBeenCalled()
   for (const key of ['home.nothing', 'home.toString', 'constructor.name', 'home'])
     expect(translate(key)).toBe(key)
-  expect(console.warn).toHaveBeenCalledTimes(4)
+  expect(warned).toHaveBeenCalledTimes(4)
 })
 
 it.each([
