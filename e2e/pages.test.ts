@@ -1,0 +1,140 @@
+import { fileURLToPath } from 'node:url'
+import { expect, test, type Page } from '@playwright/test'
+import vue from '@vitejs/plugin-vue'
+import { createServer, type ViteDevServer } from 'vite'
+import type * as Pages from '../src/platform/pages'
+
+declare const pages: typeof Pages
+declare const events: string[]
+
+// One server serves them all.
+test.describe.configure({ mode: 'default' })
+
+let server: ViteDevServer
+let address: string
+
+test.beforeAll(async () => {
+  const path = (name: string) => fileURLToPath(new URL(name, import.meta.url))
+  server = await createServer({
+    configFile: false,
+    root: path('page-stack'),
+    cacheDir: path('../node_modules/.vite-page-stack'),
+    plugins: [vue()],
+    resolve: { alias: { '@': path('../src') } },
+    server: { port: 0, fs: { strict: false } },
+    logLevel: 'error',
+  })
+  await server.listen()
+  address = server.resolvedUrls!.local[0]!
+})
+test.afterAll(() => server.close())
+
+const opened = (page: Page) => page.waitForFunction(() => 'pages' in window)
+const title = (page: Page) => page.locator('h1:visible')
+const news = (page: Page) => page.evaluate(() => events.splice(0))
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('about:blank')
+  await page.goto(address)
+  await opened(page)
+  await page.evaluate(() => pages.replaceAll('index'))
+  await news(page)
+})
+
+test('the back key closes one screen after the other and then leaves the app', async ({ page }) => {
+  const list = page.locator('[data-screen=index]')
+  await list.locator('input').fill('typed')
+  await list.evaluate((element) => element.scrollTo(0, 700))
+  await page.evaluate(async () => {
+    // Two taps on one card.
+    await Promise.all([
+      pages.push('workorder-detail', { id: '1' }),
+      pages.push('workorder-detail', { id: '1' }),
+    ])
+    await pages.push('workorder-detail', { id: '2' })
+  })
+  await page.goBack()
+  await expect(title(page)).toHaveText('workorder-detail 1')
+  await page.goBack()
+  await expect(title(page)).toHaveText('index')
+  expect(await list.evaluate((element) => element.scrollTop)).toBe(700)
+  await expect(list.locator('input')).toHaveValue('typed')
+  expect(await news(page)).toEqual([
+    'workorder-detail 1: load',
+    'index: hide',
+    'workorder-detail 1: show',
+    'workorder-detail 2: load',
+    'workorder-detail 1: hide',
+    'workorder-detail 2: show',
+    'workorder-detail 2: hide',
+    'workorder-detail 2: unload',
+    'workorder-detail 1: show',
+    'workorder-detail 1: hide',
+    'workorder-detail 1: unload',
+    'index: show',
+  ])
+  await page.goBack()
+  expect(page.url()).toBe('about:blank')
+})
+
+test('steps that follow each other at once end where they should', async ({ page }) => {
+  await page.evaluate(async () => {
+    await pages.push('workbench')
+    void pages.back()
+    void pages.push('profile')
+    await pages.push('calendar')
+    await pages.redirect('approval')
+  })
+  await expect(title(page)).toHaveText('approval')
+  await page.goBack()
+  await expect(title(page)).toHaveText('profile')
+  // A step forward would show a closed screen.
+  await page.goForward()
+  await expect.poll(() => page.evaluate(() => (history.state as { level: number }).level)).toBe(2)
+  await expect(title(page)).toHaveText('profile')
+  const outcome = await page.evaluate(async () => {
+    const all = [pages.replaceAll('login'), pages.replaceAll('index'), pages.replaceAll('login')]
+    return (await Promise.allSettled(all)).map(({ status }) => status)
+  })
+  expect(outcome).toEqual(['rejected', 'rejected', 'fulfilled'])
+  await expect(page.locator('h1')).toHaveText(['login'])
+})
+
+test('a screen that cannot open leaves everything as it was', async ({ page }) => {
+  const kinds = await page.evaluate(async () => {
+    const kindOf = (error: { kind: string }) => error.kind
+    return [
+      await pages.push('manual').catch(kindOf),
+      await pages.redirect('workorder-detail', { id: 'broken' }).catch(kindOf),
+      await pages.back().catch(kindOf),
+    ]
+  })
+  expect(kinds).toEqual(['unavailable', 'failed', 'unavailable'])
+  await expect(page.locator('h1')).toHaveText(['index'])
+  expect(await news(page)).toEqual([])
+})
+
+test('after a reload the back key leaves from the first screen', async ({ page }) => {
+  await page.evaluate(async () => {
+    await pages.push('workbench')
+    await pages.push('profile')
+  })
+  await page.reload()
+  await opened(page)
+  await expect(page.locator('h1')).toHaveText(['login'])
+  await page.goBack()
+  expect(page.url()).toBe('about:blank')
+})
+
+test('a full view takes the back key before its screen does', async ({ page }) => {
+  const closed = await page.evaluate(async () => {
+    await pages.push('workbench')
+    return new Promise((resolve) => {
+      pages.coverWithFullView(() => resolve(pages.top()))
+      setTimeout(() => history.back(), 100)
+    })
+  })
+  expect(closed).toBe('workbench')
+  await page.goBack()
+  await expect(title(page)).toHaveText('index')
+})

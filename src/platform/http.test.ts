@@ -1,0 +1,75 @@
+import { describe, expect, it, vi } from 'vitest'
+import * as files from './files'
+import { deliveredName, download, request, upload } from './http'
+
+const answer = (body: BodyInit | null, init?: ResponseInit) => {
+  const fetched = vi.fn<typeof fetch>(async () => new Response(body, init))
+  vi.stubGlobal('fetch', fetched)
+  return fetched
+}
+
+/** A server that never answers. */
+const silence = () =>
+  vi.stubGlobal('fetch', (_url: string, { signal }: RequestInit) => {
+    return new Promise((_resolve, reject) => {
+      signal!.addEventListener('abort', () => reject(new DOMException('aborted', 'AbortError')))
+    })
+  })
+
+describe('request', () => {
+  it('resolves with every status, and decodes what can be decoded', async () => {
+    answer('{"detail":"no"}', { status: 500, headers: { 'x-page': '2' } })
+    expect(await request({ url: 'http://s/' })).toMatchObject({
+      status: 500,
+      headers: { 'x-page': '2' },
+      body: { detail: 'no' },
+    })
+    answer('{"detail":"no"}')
+    expect((await request({ url: 'http://s/', as: 'text' })).body).toBe('{"detail":"no"}')
+    answer('<p>')
+    expect((await request({ url: 'http://s/' })).body).toBe('<p>')
+  })
+
+  it('tells why no reply came', async () => {
+    vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+    await expect(request({ url: 'http://s/' })).rejects.toMatchObject({ kind: 'network' })
+    silence()
+    await expect(request({ url: 'http://s/', timeout: 10 })).rejects.toMatchObject({ kind: 'timeout' })
+    const controller = new AbortController()
+    const aborted = request({ url: 'http://s/', signal: controller.signal })
+    controller.abort()
+    await expect(aborted).rejects.toMatchObject({ kind: 'cancelled' })
+  })
+})
+
+it('uploads a local file under its name, and lets the browser write the content type', async () => {
+  const fetched = answer('ok')
+  const append = vi.spyOn(FormData.prototype, 'append')
+  const file = await files.create(new Blob(['x'], { type: 'image/png' }), 'a b.png')
+  const headers = { 'Content-Type': 'application/json', Authorization: 'Bearer t' }
+  await upload({ url: 'http://s/', file, fields: { kind: 'photo' }, headers })
+  expect(fetched.mock.calls[0]![1]!.headers).toEqual({ Authorization: 'Bearer t' })
+  expect(append.mock.calls).toEqual([
+    ['kind', 'photo'],
+    ['file', expect.any(Blob), 'a b.png'],
+  ])
+})
+
+it('delivers a file only when the server did', async () => {
+  answer('missing', { status: 404 })
+  expect(await download({ url: 'http://s/a.pdf' })).toEqual({ status: 404, file: '' })
+  answer('%PDF', { headers: { 'content-type': 'application/pdf' } })
+  const { file } = await download({ url: 'http://s/a.pdf' })
+  expect(await files.read(file, 'base64')).toBe(btoa('%PDF'))
+})
+
+it.each([
+  ['http://s/files/report.pdf?x=1', '', '', 'report.pdf'],
+  ['http://s/export/12', '', 'application/pdf', '12.pdf'],
+  ['http://s/export', 'attachment; filename="a.pdf"', '', 'a.pdf'],
+  ['http://s/export', `attachment; filename="x"; filename*=UTF-8''%E6%8A%A5%E5%91%8A.pdf`, '', '报告.pdf'],
+  ['http://s/', '', '', 'file'],
+])('names the file of %s (%s)', (url, disposition, type, name) => {
+  const headers = new Headers({ 'content-disposition': disposition, 'content-type': type })
+  expect(deliveredName({ url, headers })).toBe(name)
+})

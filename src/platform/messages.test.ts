@@ -1,0 +1,53 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { loading, loadingText } from './loading'
+import { closeNotice, noticeBox, showNotice, shownNotice } from './notice'
+import { newScreen, stack, tell } from './pages'
+import { shownToast, toast } from './toast'
+
+beforeEach(() => void vi.useFakeTimers())
+
+it('shows one toast, as long as the latest one asks for', () => {
+  toast('first')
+  vi.advanceTimersByTime(1500)
+  toast('second', { duration: 3000 })
+  vi.advanceTimersByTime(2900)
+  expect(shownToast.value?.text).toBe('second')
+  vi.advanceTimersByTime(200)
+  expect(shownToast.value).toBeNull()
+})
+
+it('loads until every caller is done or its screen has closed', () => {
+  const screen = newScreen('index')
+  stack.value = [screen]
+  const endFirst = loading('first')
+  const endSecond = loading('second')
+  expect(loadingText.value).toBe('second')
+  endSecond()
+  endSecond()
+  expect(loadingText.value).toBe('first')
+  loading('forgotten')
+  endFirst()
+  tell(screen, 'unload')
+  expect(loadingText.value).toBeNull()
+})
+
+it('closes a notice after a tap or its time', () => {
+  const texts = { title: 'a', detail: '', tag: '', action: '', type: 'success' } as const
+  const tapped = vi.fn(() => expect(shownNotice.value).toBeNull())
+  expect(showNotice(texts, tapped)).toBe(true)
+  shownNotice.value!.onTap()
+  expect(tapped).toHaveBeenCalledOnce()
+  showNotice(texts, tapped)
+  vi.advanceTimersByTime(4200)
+  expect(shownNotice.value).toBeNull()
+  closeNotice()
+})
+
+it.each([
+  [320, 296, 12],
+  [391, 367, 12],
+  [1024, 400, 312],
+  [280, 280, 12],
+])('places the notice in a window of %i px', (windowWidth, width, left) => {
+  expect(noticeBox(windowWidth, true)).toMatchObject({ width, left, height: 94 })
+})
