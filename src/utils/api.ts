@@ -10,5 +10,14 @@ export * from './endpoints/reports'
 export * from './endpoints/work-orders'
 export * from './endpoints/workbench'
 export type * from './endpoints/replies'
-export * from './request'
+export {
+  apiRequest,
+  downloadWithRetry,
+  RequestError,
+  resolveRequestTenantId,
+  uploadImage,
+  uploadWorkOrderFile,
+  type ApiOptions,
+  type WorkOrderFileKind,
+} from './request'
 export * from './server-address'

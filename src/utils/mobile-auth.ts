@@ -3,19 +3,19 @@ import * as bus from '@/platform/bus'
 import * as http from '@/platform/http'
 import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
-import type { LocalFile, User } from '@/types'
+import type { User } from '@/types'
 import { query } from './address'
 import { storedUser } from './current-user'
 import { writeLog } from './log'
 import { noReply, refusal, RequestError, signedOutText } from './request-error'
-import { decode, encodeBody, isSuccess } from './request'
+import { encodeBody, isSuccess, uploadFile } from './request'
 import { buildApiUrl, isOwnServer } from './server-address'
 import {
   forgetSession,
+  requestHeaders,
   resolveRequestTenantId,
   sessionHeaders,
   storedToken,
-  transferHeaders,
 } from './session-headers'
 
 const authTimeout = 8000
@@ -75,9 +75,8 @@ async function request<T = unknown>(path: string, options: AuthOptions = {}): Pr
   const { method = 'GET', data, timeout = authTimeout, header } = options
   const url = buildApiUrl(path)
   const token = storedToken()
-  const headers = { 'Content-Type': 'application/json', ...header, ...sessionHeaders(url) }
   const reply = await http
-    .request({ url, method, headers, body: encodeBody(data), timeout })
+    .request({ url, method, headers: requestHeaders(url, header), body: encodeBody(data), timeout })
     .catch((error: unknown) => {
       log('error', '[Auth] 请求失败:', error)
       throw noReply(error, '网络请求失败')
@@ -106,17 +105,6 @@ const post = <T = unknown>(path: string, data?: unknown, header?: Record<string,
 
 const put = <T = unknown>(path: string, data?: unknown): Promise<T> =>
   request<T>(path, { method: 'PUT', data })
-
-async function upload(path: string, file: LocalFile, fields: Record<string, string> = {}): Promise<unknown> {
-  const url = buildApiUrl(path)
-  const reply = await http
-    .upload({ url, file, fields, headers: transferHeaders(url) })
-    .catch((error: unknown) => {
-      throw noReply(error, '上传失败')
-    })
-  if (!isSuccess(reply.status)) throw new Error(`上传失败: HTTP ${reply.status}`)
-  return decode(reply.text)
-}
 
 /** Whether the server still knows the stored token. Brings user and rights up to date. */
 async function validateToken(): Promise<boolean> {
@@ -195,5 +183,5 @@ export const MobileAuth = {
   get,
   post,
   put,
-  upload,
+  upload: uploadFile,
 }

@@ -11,8 +11,8 @@ import { noReply, refusal, RequestError, signedOutText } from './request-error'
 import { buildApiUrl, isOwnServer } from './server-address'
 import {
   forgetSession,
+  requestHeaders,
   resolveRequestTenantId,
-  sessionHeaders,
   storedToken,
   transferHeaders,
 } from './session-headers'
@@ -35,7 +35,7 @@ export async function apiRequest<T = unknown>(target: string, options: ApiOption
   const { method = 'GET', data, header } = options
   const url = buildApiUrl(target)
   const token = storedToken()
-  const headers = { 'Content-Type': 'application/json', ...withoutSession(header), ...sessionHeaders(url) }
+  const headers = requestHeaders(url, header)
   const body = encodeBody(data)
   log('log', `[API] ${method} ${url}`, { tenant: resolveRequestTenantId(), signedIn: Boolean(token) })
   if (body !== undefined) log('log', '[API] 请求体:', { keys: keysOf(data), length: body.length })
@@ -53,12 +53,6 @@ export async function apiRequest<T = unknown>(target: string, options: ApiOption
   const error = refusal(reply.status, reply.body)
   log('error', '[API] 请求失败:', target, reply.status, error.message)
   throw error
-}
-
-/** Token and tenant are the session's; a caller can't send others. */
-function withoutSession(header: Record<string, string> = {}): Record<string, string> {
-  const own = ['authorization', 'x-tenant-id']
-  return Object.fromEntries(Object.entries(header).filter(([name]) => !own.includes(name.toLowerCase())))
 }
 
 export function encodeBody(data: unknown): string | undefined {
@@ -125,7 +119,11 @@ function fileOf(result: Download): LocalFile {
 }
 
 /** Sends a file and answers the decoded reply, or its text. */
-async function upload(target: string, file: LocalFile, fields?: Record<string, string>): Promise<unknown> {
+export async function uploadFile(
+  target: string,
+  file: LocalFile,
+  fields?: Record<string, string>,
+): Promise<unknown> {
   const url = buildApiUrl(target)
   const reply = await http
     .upload({ url, file, fields, headers: transferHeaders(url) })
@@ -138,7 +136,7 @@ async function upload(target: string, file: LocalFile, fields?: Record<string, s
   return decode(reply.text)
 }
 
-export function decode(text: string): unknown {
+function decode(text: string): unknown {
   try {
     return JSON.parse(text)
   } catch {
@@ -148,7 +146,7 @@ export function decode(text: string): unknown {
 
 /** Uploads an image and answers its address as the server gave it. */
 export async function uploadImage(file: LocalFile): Promise<string> {
-  const reply = await upload('/api/v1/upload/image', file)
+  const reply = await uploadFile('/api/v1/upload/image', file)
   const address =
     typeof reply === 'string'
       ? plainAddress(reply)
@@ -173,7 +171,7 @@ export async function uploadWorkOrderFile(
   file: LocalFile,
   kind: WorkOrderFileKind | null = 'inspection',
 ): Promise<unknown> {
-  const reply = await upload(
+  const reply = await uploadFile(
     path`/api/v1/work-orders/${workOrderId}/attachments`,
     file,
     kind ? { type: kind } : undefined,

@@ -19,7 +19,15 @@ export function sessionHeaders(url: string): Record<string, string> {
   }
 }
 
-/** The same for file transfers, which name an empty authorization when nobody is signed in. */
+/** The headers of a JSON request. What the session says can't be said otherwise by a caller. */
+export function requestHeaders(url: string, own: Record<string, string> = {}): Record<string, string> {
+  const session = sessionHeaders(url)
+  const taken = Object.keys(session).map((name) => name.toLowerCase())
+  const others = Object.entries(own).filter(([name]) => !taken.includes(name.toLowerCase()))
+  return { 'Content-Type': 'application/json', ...Object.fromEntries(others), ...session }
+}
+
+/** Token and tenant for file transfers, which name an empty authorization when nobody is signed in. */
 export function transferHeaders(url: string): Record<string, string> {
   return isOwnServer(url) ? { Authorization: '', ...sessionHeaders(url) } : {}
 }
