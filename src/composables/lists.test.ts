@@ -1,9 +1,11 @@
 import { effectScope } from 'vue'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import * as bus from '@/platform/bus'
 import * as store from '@/platform/store'
 import { shownToast } from '@/platform/toast'
 import { useBusy } from './busy'
 import { useLatest } from './latest'
+import { useOptions } from './options'
 import { usePagedList, type Page } from './paged-list'
 import { useSearch } from './search'
 
@@ -127,5 +129,28 @@ describe('usePagedList', () => {
     waiting[1]!.refuse(new Error('gone'))
     await settle()
     expect([list.rows.value, list.refreshing.value]).toEqual([left, false])
+  })
+})
+
+describe('useOptions', () => {
+  it('asks once, again after an empty or failed list, and anew for another tenant', async () => {
+    const scope = effectScope()
+    const load = vi.fn(async () => [] as string[])
+    const fallback = vi.fn(async () => ['fallback'])
+    const { options, ensure } = scope.run(() => useOptions(load, { fallback }))!
+    expect(await ensure()).toEqual([])
+    load.mockResolvedValue(['a'])
+    await Promise.all([ensure(), ensure()])
+    await ensure()
+    expect([options.value, load.mock.calls.length]).toEqual([['a'], 2])
+
+    store.set('kalvio_tenant_id', 'T-3')
+    // The screen's own listener may come first and ask for the new list.
+    load.mockRejectedValueOnce(new Error('403'))
+    const asked = ensure()
+    bus.emit('tenant-changed', { tenantId: 'T-3' })
+    expect(await asked).toEqual(['fallback'])
+    expect(options.value).toEqual(['fallback'])
+    scope.stop()
   })
 })
