@@ -1,5 +1,6 @@
 import { createApp } from 'vue'
 import App from './App.vue'
+import { followOtherTabs } from './app/other-tabs'
 import { loadScreen } from './app/routes'
 import { startApp } from './app/start'
 import * as files from './platform/files'
@@ -19,6 +20,7 @@ async function start(): Promise<void> {
   createApp(App).mount('#app')
   const opened = pages.start(loadScreen, 'login')
   startApp()
+  followOtherTabs()
   await opened
 }
 

@@ -66,6 +66,7 @@ describe('store', () => {
   it('takes over what another tab wrote meanwhile, but not over its own newer value', async () => {
     const store = await openTab()
     store.set('kalvio_username', 'here')
+    store.set('kalvio_drafts', 'before')
     await store.flush()
     const heard = vi.fn()
     store.onChange('kalvio_drafts', heard)
@@ -78,7 +79,7 @@ describe('store', () => {
     await store.catchUp()
     await store.flush()
     expect(store.get('kalvio_drafts')).toBe('[]')
-    expect(heard).toHaveBeenCalledOnce()
+    expect(heard.mock.calls).toEqual([['before']])
     expect(store.get('kalvio_username')).toBe('newer')
     expect(await get('kalvio_username', database)).toBe('newer')
   })

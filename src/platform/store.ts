@@ -18,7 +18,7 @@ const mirror = new Map<string, unknown>()
 const saved = new Map<string, unknown>()
 /** The latest write of each key that isn't on the device yet. */
 const unsaved = new Map<string, Write>()
-const listeners = new Map<string, Set<() => void>>()
+const listeners = new Map<string, Set<(before: unknown) => void>>()
 let revision = 0
 
 interface Write {
@@ -67,9 +67,9 @@ export async function flush(): Promise<void> {
   await Promise.all([...running].map((each) => each.done))
 }
 
-/** Another tab of this browser wrote or removed the value. */
-export function onChange(key: Key, listener: () => void): Off {
-  const own = () => listener()
+/** Another tab of this browser wrote or removed the value. The listener gets the one that was there before. */
+export function onChange<K extends Key>(key: K, listener: (before: Stored[K] | undefined) => void): Off {
+  const own = (before: unknown) => listener(before as Stored[K] | undefined)
   listeners.set(key, (listeners.get(key) ?? new Set()).add(own))
   return () => void listeners.get(key)?.delete(own)
 }
@@ -175,11 +175,12 @@ async function pull(changed?: string[]): Promise<void> {
   revision = read.current
   for (const [key, value] of read.entries) put(saved, key, value)
   const news = read.entries.filter(([key, value]) => !unsaved.has(key) && !same(value, mirror.get(key)))
+  const before = new Map(mirror)
   for (const [key, value] of news) put(mirror, key, value)
   for (const [key] of news) {
     for (const listener of listeners.get(key) ?? []) {
       try {
-        listener()
+        listener(before.get(key))
       } catch (error) {
         writeLine('error', `[store] a listener of ${key} failed`, error)
       }

@@ -2,8 +2,10 @@
 import * as store from '@/platform/store'
 import type { User } from '@/types'
 
-export function storedUser(): User | null {
-  const value: unknown = store.get('kalvio_user')
+export const storedUser = (): User | null => userIn(store.get('kalvio_user'))
+
+/** The stored value is JSON text; older versions stored the record itself. */
+function userIn(value: unknown): User | null {
   try {
     const user: unknown = typeof value === 'string' ? JSON.parse(value) : value
     return typeof user === 'object' && user !== null ? (user as User) : null
@@ -12,8 +14,10 @@ export function storedUser(): User | null {
   }
 }
 
-export function getStoredUserId(): string | null {
-  const user = storedUser()
+export const getStoredUserId = (): string | null => userIdIn(store.get('kalvio_user'))
+
+export function userIdIn(value: unknown): string | null {
+  const user = userIn(value)
   const id = user?.user_id || user?.id
   return id ? String(id) : null
 }

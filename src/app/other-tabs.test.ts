@@ -1,0 +1,28 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import * as pages from '@/platform/pages'
+import * as store from '@/platform/store'
+import { followOtherTabs } from './other-tabs'
+
+vi.mock('@/platform/pages', () => ({ replaceAll: vi.fn(async () => {}) }))
+
+type Listener = (before?: unknown) => void
+const listeners: Record<string, Listener> = {}
+
+beforeEach(() => {
+  vi.spyOn(store, 'onChange').mockImplementation((key, listener) => {
+    listeners[key] = listener as Listener
+    return () => {}
+  })
+  followOtherTabs()
+})
+
+it.each([
+  ['another user', '{"id":"2"}', '{"id":"1"}', ['index']],
+  ['signed out', '', '{"id":"1"}', ['login']],
+  ['the same user, read again', '{"id":"1","name":"Li"}', '{"id":"1"}', undefined],
+])('%s', (_case, now, before, opened) => {
+  store.set('kalvio_user', now)
+  vi.mocked(pages.replaceAll).mockClear()
+  listeners.kalvio_user!(before)
+  expect(vi.mocked(pages.replaceAll).mock.calls[0]).toEqual(opened)
+})

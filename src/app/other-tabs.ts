@@ -1,0 +1,21 @@
+/** Signing in or out, or changing the tenant, in one tab holds for all: the others must not show the old one's data. */
+import * as bus from '@/platform/bus'
+import * as pages from '@/platform/pages'
+import * as store from '@/platform/store'
+import { getStoredUserId, userIdIn } from '@/utils/current-user'
+import { writeLog } from '@/utils/log'
+
+function restartScreens(): void {
+  pages
+    .replaceAll(getStoredUserId() ? 'index' : 'login')
+    .catch((error: unknown) => writeLog('warn', 'App', '[tabs] the screens could not start again:', error))
+}
+
+export function followOtherTabs(): void {
+  store.onChange('kalvio_user', (before) => {
+    if (userIdIn(before) === getStoredUserId()) return
+    bus.emit('ws-auth-changed')
+    restartScreens()
+  })
+  store.onChange('kalvio_tenant_id', restartScreens)
+}
