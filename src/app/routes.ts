@@ -49,10 +49,8 @@ export const routes: Record<RouteName, Route> = {
 
 const screens = import.meta.glob<{ default: Component }>('../pages/*/*.vue')
 
-const fileOf = (name: RouteName) => screens[`../pages/${name}/${name}.vue`]
-
 export async function loadScreen(name: RouteName): Promise<Component> {
-  const load = fileOf(name)
+  const load = screens[`../pages/${name}/${name}.vue`]
   const [file] = await Promise.all([load?.(), name === 'login' || ensureTexts()])
   if (file) return file.default
   const { default: Developing } = await import('@/components/developing/Developing.vue')
@@ -71,16 +69,11 @@ const likelyNext: Partial<Record<RouteName, RouteName[]>> = {
 
 /** Fetches the screens that are likely to be opened from this one, one after the other, when nothing else runs. */
 export function prepareNext(name: RouteName): void {
-  const [next, ...others] = (likelyNext[name] ?? []).map(fileOf).filter((load) => load !== undefined)
-  const fetchNext = (load: typeof next) => {
-    if (!load) return
-    system.whenIdle(() => {
-      // Without a network the screen is fetched when it is opened.
-      load().then(
-        () => fetchNext(others.shift()),
-        () => {},
-      )
-    })
+  const names = [...(likelyNext[name] ?? [])]
+  const fetchNext = () => {
+    const next = names.shift()
+    // Without a network the screen is fetched when it is opened.
+    if (next) system.whenIdle(() => void loadScreen(next).then(fetchNext, () => {}))
   }
-  fetchNext(next)
+  fetchNext()
 }
