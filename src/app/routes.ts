@@ -47,7 +47,8 @@ export const routes: Record<RouteName, Route> = {
   'service-signature': { title: '服务签字' },
 }
 
-const screens = import.meta.glob<{ default: Component }>('../pages/*/*.vue')
+// The panels beside a screen have names in capitals: they belong to its file and need none of their own.
+const screens = import.meta.glob<{ default: Component }>('../pages/*/[a-z]*.vue')
 
 export async function loadScreen(name: RouteName): Promise<Component> {
   const load = screens[`../pages/${name}/${name}.vue`]
