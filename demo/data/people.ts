@@ -1,0 +1,129 @@
+import type { Tenant, User } from '@/types'
+
+export const plant: Tenant = { tenant_id: 'TENANT-EAST', tenant_name: '华东制造一厂', tenant_code: 'east' }
+export const port: Tenant = { tenant_id: 'TENANT-PORT', tenant_name: '港口物流中心', tenant_code: 'port' }
+
+const technicianRights = [
+  'mobile:scan:qr',
+  'mobile:workorder:view',
+  'mobile:workorder:execute',
+  'mobile:report:issue',
+  'mobile:gps:checkin',
+  'mobile:inspection:execute',
+  'inspection:execute',
+  'sop:link:view',
+  'service_signature:sign',
+  'shift_schedule:my_view',
+  'training:record:my_view',
+]
+
+const everyRight = [
+  ...technicianRights,
+  ...rights('workorder', 'create update assign rate export'),
+  ...rights('equipment', 'create update delete generate_components'),
+  ...rights('approval', 'approve'),
+  ...rights('cost', 'item_edit'),
+  ...rights('inventory', 'manage'),
+  ...rights('spare_part', 'view manage'),
+  ...rights('spare_part_inventory', 'view manage'),
+  ...rights('equipment_inventory', 'view'),
+  ...rights('purchase_request', 'view create update receive'),
+  ...rights('quotation', 'view create update delete submit export'),
+  ...rights('aggregate_report', 'view create delete submit recalc'),
+  ...rights('shift_handover', 'view manage'),
+  ...rights('shift_schedule', 'manage self_adjust_time'),
+]
+
+function rights(resource: string, actions: string) {
+  return actions.split(' ').map((action) => `${resource}:${action}`)
+}
+
+export interface Person extends User {
+  user_id: string
+  username: string
+  display_name: string
+  department_id: string
+  permissions: string[]
+  accessible_tenants: Tenant[]
+}
+
+type Job = 'manager' | 'technician' | 'storekeeper'
+
+const jobs: Record<Job, { role: string; permissions: string[] }> = {
+  manager: { role: '设备主管', permissions: everyRight },
+  technician: { role: 'technician', permissions: technicianRights },
+  storekeeper: {
+    role: '仓库管理员',
+    permissions: [...technicianRights, 'spare_part:view', 'spare_part:manage'],
+  },
+}
+
+function person(
+  user_id: string,
+  username: string,
+  name: string,
+  job: Job,
+  department_id: string,
+  tenants: Tenant[],
+): Person {
+  const { role, permissions } = jobs[job]
+  return {
+    user_id,
+    username,
+    name,
+    display_name: name,
+    role,
+    roles: [{ code: job }],
+    department_id,
+    permissions,
+    is_global_user: tenants.length > 1,
+    accessible_tenants: tenants,
+  }
+}
+
+/** Everybody who works for the company. Only those with a password can sign in. */
+export const people: Person[] = [
+  person('U-1001', 'demo', '陈志远', 'manager', 'DEP-01', [plant, port]),
+  person('U-1002', 'tech', '李伟', 'technician', 'DEP-02', [plant]),
+  person('U-1003', 'wangfang', '王芳', 'manager', 'DEP-01', [plant, port]),
+  person('U-1004', 'zhangqiang', '张强', 'technician', 'DEP-02', [plant]),
+  person('U-1005', 'zhaolei', '赵磊', 'technician', 'DEP-03', [plant]),
+  person('U-1006', 'liuyang', '刘洋', 'technician', 'DEP-04', [plant]),
+  person('U-1007', 'sunli', '孙丽', 'storekeeper', 'DEP-05', [plant]),
+  person('U-1008', 'lintao', '林涛', 'manager', 'DEP-01', [plant]),
+  person('U-2001', 'huangbo', '黄波', 'manager', 'DEP-11', [port]),
+  person('U-2005', 'maqing', '马青', 'manager', 'DEP-11', [port]),
+  person('U-2002', 'zhoujie', '周杰', 'technician', 'DEP-12', [port]),
+  person('U-2003', 'wumin', '吴敏', 'technician', 'DEP-12', [port]),
+  person('U-2004', 'xuhao', '徐浩', 'technician', 'DEP-13', [port]),
+]
+
+export const worksFor = (tenant: Tenant) => (one: Person) => one.accessible_tenants.includes(tenant)
+
+export const passwords = { demo: 'demo', tech: 'tech' }
+
+export interface Department {
+  department_id: string
+  name: string
+  parent_id: string | null
+}
+
+const department = (department_id: string, name: string, parent_id: string | null = null): Department => ({
+  department_id,
+  name,
+  parent_id,
+})
+
+export const plantDepartments = [
+  department('DEP-01', '设备部'),
+  department('DEP-02', '起重机维保组', 'DEP-01'),
+  department('DEP-03', '电梯维保组', 'DEP-01'),
+  department('DEP-04', '机加设备组', 'DEP-01'),
+  department('DEP-05', '备件仓库'),
+]
+
+export const portDepartments = [
+  department('DEP-11', '港机设备部'),
+  department('DEP-12', '岸桥维保组', 'DEP-11'),
+  department('DEP-13', '堆场维保组', 'DEP-11'),
+]

@@ -1,0 +1,94 @@
+/** What the resources share: who asks, which rights are needed, how lists and refusals are written. */
+import type { Context } from 'hono'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import type { Company } from './data/company'
+import type { Person } from './data/people'
+
+/** Known for every request behind the session check. */
+export interface Env {
+  Variables: { person: Person; company: Company; token: string }
+}
+
+export type Ask = Context<Env>
+export type Body = Record<string, unknown>
+
+/** A refusal as the app reads it: a message to show, and a dotted code or a record in `detail`. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: ContentfulStatusCode,
+    readonly detail: string | Body,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+export const notFound = (what: string) => new Refusal(404, 'not_found', `${what}不存在`)
+
+/** Lets the request pass when the person holds one of the rights. */
+export function need(ask: Ask, ...rights: string[]) {
+  const { permissions } = ask.var.person
+  if (!rights.some((right) => permissions.includes(right))) {
+    throw new Refusal(403, 'permission.denied', '没有操作权限')
+  }
+}
+
+export const isRecord = (value: unknown): value is Body =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** The JSON body, an empty record when there is none. */
+export async function readBody(ask: Context): Promise<Body> {
+  const text = await ask.req.text()
+  if (!text.trim()) return {}
+  try {
+    const body: unknown = JSON.parse(text)
+    if (isRecord(body)) return body
+  } catch {
+    // Told below.
+  }
+  throw new Refusal(422, 'request.invalid_body', '请求内容格式不正确')
+}
+
+export const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value).trim())
+
+export function find<T>(list: readonly T[], key: keyof T, id: string, what: string): T {
+  const found = list.find((one) => one[key] === id)
+  if (!found) throw notFound(what)
+  return found
+}
+
+const whole = (text: string | undefined, fallback: number, most: number) => {
+  const number = Math.trunc(Number(text))
+  return number >= 1 ? Math.min(number, most) : fallback
+}
+
+export function paged<T>(ask: Context, rows: readonly T[], usual = 20) {
+  const page = whole(ask.req.query('page'), 1, Number.MAX_SAFE_INTEGER)
+  const size = whole(ask.req.query('page_size') ?? ask.req.query('size'), usual, 500)
+  return {
+    items: rows.slice((page - 1) * size, page * size),
+    total: rows.length,
+    page,
+    page_size: size,
+    total_pages: Math.max(1, Math.ceil(rows.length / size)),
+  }
+}
+
+/** Sorts by the field that the query names. Numbers within texts count as numbers. */
+export function sorted<T extends object>(
+  ask: Context,
+  rows: readonly T[],
+  field: string,
+  order = 'desc',
+): T[] {
+  const by = ask.req.query('sort_by') || field
+  const sign = (ask.req.query('order') || order) === 'asc' ? 1 : -1
+  const value = (row: T) => textOf(Object.hasOwn(row, by) ? row[by as keyof T] : '')
+  return [...rows].sort((a, b) => sign * value(a).localeCompare(value(b), 'zh-CN', { numeric: true }))
+}
+
+/** Whether one of the texts contains what was searched for. Everything contains an empty search. */
+export function contains(search: string | undefined, ...texts: unknown[]) {
+  const wanted = textOf(search).toLowerCase()
+  return texts.some((text) => textOf(text).toLowerCase().includes(wanted))
+}

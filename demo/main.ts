@@ -1,0 +1,26 @@
+// npx tsx demo/main.ts [--port 8000] [--ws-port 8765] [--push seconds] [--app-version 1.2.0/120]
+import { parseArgs } from 'node:util'
+import { createDemo } from './server'
+
+const { values } = parseArgs({
+  options: {
+    port: { type: 'string', default: '8000' },
+    'ws-port': { type: 'string', default: '8765' },
+    push: { type: 'string' },
+    'app-version': { type: 'string', default: '1.1.7/117' },
+  },
+})
+
+const [name = '', code] = values['app-version'].split('/')
+const push = values.push === undefined ? undefined : Number(values.push)
+const demo = createDemo({ push, version: { name, code: Number(code) } })
+
+try {
+  await demo.listen(Number(values.port), Number(values['ws-port']))
+  console.log(`The app runs on http://localhost:${values.port}
+  demo / demo   every right, two tenants
+  tech / tech   a technician with few rights, one tenant`)
+} catch (error) {
+  console.error(error instanceof Error ? error.message : error)
+  process.exit(1)
+}

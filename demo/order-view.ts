@@ -1,0 +1,62 @@
+/** Work orders and their groups as the server sends them: with the state of their approval. */
+import type { ApprovalRecord, HierarchyGroup, WorkOrder } from '@/types'
+import type { Company } from './data/company'
+
+const approvalFields = ({ status, current_step, total_steps, steps, created_by }: ApprovalRecord) => ({
+  approval_status: status,
+  current_step,
+  total_steps,
+  approval_steps: steps,
+  created_by,
+})
+
+/** The newest approval of an order or, for a child, of its group. */
+export const approvalOf = (company: Company, order: Partial<WorkOrder>): ApprovalRecord | undefined =>
+  company.approvals.findLast(
+    (one) => one.business_id === (order.hierarchy_group_id || order.work_order_id) && one.business_id,
+  )
+
+export function orderView(company: Company, order: WorkOrder): WorkOrder {
+  const approval = approvalOf(company, order)
+  return approval ? { ...order, ...approvalFields(approval) } : order
+}
+
+export const childrenOf = (company: Company, groupId: string) =>
+  company.orders.filter((one) => one.hierarchy_group_id === groupId).map((one) => orderView(company, one))
+
+export function groupView(company: Company, groupId: string): HierarchyGroup {
+  const children = childrenOf(company, groupId)
+  const first = children[0]!
+  const count = (...words: string[]) => children.filter((one) => words.includes(one.status!)).length
+  const rated = children.filter((one) => one.rating)
+  const approval = approvalOf(company, first)
+  return {
+    hierarchy_group_id: groupId,
+    hierarchy_plan_name: first.hierarchy_plan_name,
+    hierarchy_root_equipment_id: String(first.hierarchy_root_equipment_id),
+    root_equipment_name: first.root_equipment_name,
+    is_hierarchy: true,
+    created_at: first.created_at,
+    created_by: first.created_by,
+    type: first.type,
+    priority: first.priority,
+    customer_name: first.customer_name,
+    work_order_count: children.length,
+    work_orders: children,
+    status_summary: {
+      pending: count('pending'),
+      'in-progress': count('in-progress'),
+      draft_completed: children.filter((one) => one.draft_completed && !one.completed_at).length,
+      completed: count('completed', 'rated'),
+    },
+    rating_summary: {
+      rated: rated.length,
+      average: rated.length ? rated.reduce((sum, one) => sum + one.rating!, 0) / rated.length : null,
+    },
+    ...(approval && approvalFields(approval)),
+  }
+}
+
+export const groupIds = (orders: WorkOrder[]) => [
+  ...new Set(orders.map((one) => one.hierarchy_group_id).filter((id) => id !== undefined)),
+]

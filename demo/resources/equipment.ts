@@ -1,0 +1,216 @@
+import { Hono } from 'hono'
+import type { Equipment, WorkOrder } from '@/types'
+import { customFields } from '../data/equipment'
+import { categories, kinds, type Kind } from '../data/kinds'
+import { languageMap } from '../data/names'
+import type { Place } from '../data/places'
+import { contains, find, need, paged, Refusal, sorted, textOf, type Ask, type Env } from '../http'
+
+const equipmentOf = (ask: Ask) =>
+  find(ask.var.company.equipment, 'equipment_id', ask.req.param('id')!, '设备')
+
+/** The place with everything below it. */
+function placesWithin(places: Place[], id: string): string[] {
+  const children = places.filter((one) => one.parent_id === id)
+  return [id, ...children.flatMap((one) => placesWithin(places, one.location_id))]
+}
+
+function listed(ask: Ask, locationId = ask.req.query('location_id')) {
+  const { company } = ask.var
+  const { name, keyword, search, status, customer_id, parent_equipment_id, category_id, equipment_id } =
+    ask.req.query()
+  const withComponents =
+    Boolean(parent_equipment_id || name || keyword || search) ||
+    ask.req.query('include_children') === 'true' ||
+    ask.req.query('include_components') === 'true'
+  const places = locationId && placesWithin(company.places, locationId)
+  const customer = customer_id && company.customers[Number(customer_id.replace('CUS-', '')) - 1]
+  return company.equipment.filter(
+    (one) =>
+      (withComponents || !one.parent_equipment_id) &&
+      (!places || places.includes(one.location_id!)) &&
+      (!status || one.status === status.toUpperCase()) &&
+      (!customer_id || one.customer_name === customer) &&
+      (!parent_equipment_id || one.parent_equipment_id === parent_equipment_id) &&
+      (!category_id || one.category_id === category_id) &&
+      (!equipment_id || one.equipment_id === equipment_id) &&
+      contains(name, ...names(one)) &&
+      contains(
+        keyword || search,
+        ...names(one),
+        one.equipment_id,
+        one.asset_number,
+        one.serial_number,
+        one.qr_code,
+      ),
+  )
+}
+
+const names = (one: Equipment) => [one.name, ...Object.values(one.name_i18n ?? {})]
+
+/** An order belongs to the history of its equipment and of everything that this is built into. */
+function familyOf(all: Equipment[], id: string): Equipment[] {
+  const self = all.filter((one) => one.equipment_id === id)
+  const children = all.filter((one) => one.parent_equipment_id === id)
+  return [...self, ...children.flatMap((one) => familyOf(all, one.equipment_id))]
+}
+
+const repairTypes = ['故障维修', '大修', '改进升级']
+const isRepair = (order: WorkOrder) => repairTypes.includes(order.type!)
+
+function historyOf(ask: Ask) {
+  const { company } = ask.var
+  const { equipment_id } = equipmentOf(ask)
+  const family = new Map(familyOf(company.equipment, equipment_id).map((one) => [one.equipment_id, one]))
+  const orders = company.orders
+    .filter((one) => family.has(one.equipment_id!))
+    .sort((a, b) => textOf(b.created_at).localeCompare(textOf(a.created_at)))
+  const own = orders.filter((one) => one.equipment_id === equipment_id)
+  const uses = orders.flatMap((order) =>
+    (company.materials.get(order.work_order_id) ?? []).map((use) => ({
+      id: use.id,
+      work_order_id: order.work_order_id,
+      work_order_title: order.title,
+      part_id: use.part_id,
+      part_name: use.part_name,
+      quantity: use.quantity,
+      total_cost: (use.quantity ?? 0) * (use.unit_cost ?? 0),
+      is_child_source: order.equipment_id !== equipment_id,
+      source_equipment_id: order.equipment_id,
+      source_equipment_name: order.equipment_name,
+      created_at: use.created_at,
+    })),
+  )
+  return { maintenance: own.filter((one) => !isRepair(one)), repairs: own.filter(isRepair), uses }
+}
+
+const summary = (rows: WorkOrder[]) => ({
+  total_count: rows.length,
+  this_year_count: rows.filter((one) => new Date(one.created_at!).getFullYear() === new Date().getFullYear())
+    .length,
+  last_date: rows[0]?.created_at ?? null,
+})
+
+export const equipment = () =>
+  new Hono<Env>()
+    .get('/', (ask) => ask.json(paged(ask, sorted(ask, listed(ask), 'equipment_id', 'asc'))))
+    .get('/:id', (ask) => ask.json(equipmentOf(ask)))
+    .get('/:id/has-children', (ask) => ask.json({ has_children: Boolean(equipmentOf(ask).has_children) }))
+    .delete('/:id', (ask) => {
+      need(ask, 'equipment:delete')
+      const { company } = ask.var
+      const { equipment_id } = equipmentOf(ask)
+      const children = company.equipment.filter((one) => one.parent_equipment_id === equipment_id)
+      const references = [
+        {
+          type: 'work_orders',
+          count: company.orders.filter((one) => one.equipment_id === equipment_id).length,
+        },
+        { type: 'component_children', count: children.length },
+      ].filter((one) => one.count)
+      if (references.length) {
+        const message = '该设备仍被引用'
+        throw new Refusal(409, { message, references }, message)
+      }
+      company.equipment = company.equipment.filter((one) => one.equipment_id !== equipment_id)
+      return ask.json({ success: true })
+    })
+    .get('/:id/history-summary', (ask) => {
+      const { maintenance, repairs, uses } = historyOf(ask)
+      return ask.json({
+        maintenance_summary: summary(maintenance),
+        repair_summary: summary(repairs),
+        spare_usage_summary: {
+          total_count: uses.length,
+          total_cost: uses.reduce((sum, one) => sum + one.total_cost, 0),
+        },
+      })
+    })
+    .get('/:id/maintenance-history', (ask) => ask.json(paged(ask, historyOf(ask).maintenance)))
+    .get('/:id/repair-history', (ask) => ask.json(paged(ask, historyOf(ask).repairs)))
+    .get('/:id/spare-usage-history', (ask) => ask.json(paged(ask, historyOf(ask).uses)))
+
+export const map = () =>
+  new Hono<Env>().get('/equipments/map', (ask) =>
+    ask.json({
+      type: 'FeatureCollection',
+      features: listed(ask).map((one) => ({
+        type: 'Feature',
+        geometry: { type: 'Point', coordinates: [one.gps_longitude, one.gps_latitude] },
+        properties: { ...one, gps_address: `${one.customer_name} ${one.location_name}` },
+      })),
+    }),
+  )
+
+interface PlaceNode {
+  location_id: string
+  name: string
+  equipment_count: number
+  children: PlaceNode[]
+}
+
+export function locations() {
+  const tree = (ask: Ask, parent: string | null): PlaceNode[] =>
+    ask.var.company.places
+      .filter((one) => one.parent_id === parent)
+      .map(({ location_id, name }) => ({
+        location_id,
+        name,
+        equipment_count: listed(ask, location_id).length,
+        children: tree(ask, location_id),
+      }))
+  return new Hono<Env>()
+    .get('/tree', (ask) => ask.json(tree(ask, null)))
+    .get('/options', (ask) => ask.json({ items: ask.var.company.places }))
+    .get('/:id/equipments', (ask) => {
+      const { location_id } = find(ask.var.company.places, 'location_id', ask.req.param('id'), '位置')
+      return ask.json(paged(ask, sorted(ask, listed(ask, location_id), 'equipment_id', 'asc')))
+    })
+}
+
+const allKinds: Kind[] = Object.values(kinds)
+
+/** The lists from which an equipment record is filled in. */
+export const equipmentOptions = () =>
+  new Hono<Env>()
+    .get('/equipment-categories/options', (ask) =>
+      ask.json({
+        items: categories.map((one) => ({
+          category_id: one.category_id,
+          name: one.name,
+          name_i18n: languageMap(one.names),
+          parent_id: null,
+          children: [],
+        })),
+      }),
+    )
+    .get('/equipment-types', (ask) =>
+      ask.json({
+        items: allKinds.map((one) => ({
+          type_id: `TYPE-${one.code}`,
+          name: one.names[0],
+          name_i18n: languageMap(one.names),
+          category_id: one.category,
+          is_active: true,
+        })),
+      }),
+    )
+    .get('/equipment-models/options', (ask) => {
+      const type = ask.req.query('type_id')
+      return ask.json({
+        items: allKinds
+          .filter((one) => !type || `TYPE-${one.code}` === type)
+          .map((one) => ({ model_id: `MODEL-${one.code}`, name: one.model, type_id: `TYPE-${one.code}` })),
+      })
+    })
+    .get('/manufacturer-dict/options', (ask) =>
+      ask.json({
+        items: [...new Set(allKinds.map((one) => one.maker))].map((name, index) => ({
+          manufacturer_id: `MF-${index + 1}`,
+          name,
+        })),
+      }),
+    )
+    .get('/custom-fields/options', (ask) =>
+      ask.json({ items: ask.req.query('scope') === 'equipment' ? customFields : [] }),
+    )

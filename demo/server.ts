@@ -1,0 +1,114 @@
+/** The server interface of the app on sample data. Everything lives in memory and starts afresh. */
+import { serve, type ServerType } from '@hono/node-server'
+import { Hono } from 'hono'
+import { compress } from 'hono/compress'
+import { cors } from 'hono/cors'
+import { secureHeaders } from 'hono/secure-headers'
+import { noticeWriters } from './data/notices'
+import { notFound, readBody, Refusal, type Env } from './http'
+import { createRealtime } from './realtime'
+import { appFiles } from './resources/app-files'
+import { approvals } from './resources/approvals'
+import { equipment, equipmentOptions, locations, map } from './resources/equipment'
+import { media, uploads } from './resources/files'
+import { notifications } from './resources/notifications'
+import { customers, departments, users } from './resources/people'
+import { requireSession, session, signIn } from './resources/session'
+import { workOrderGroups, workOrders } from './resources/work-orders'
+import { workbench } from './resources/workbench'
+import { createWorld } from './world'
+
+export interface DemoOptions {
+  /** Folder of the built app. */
+  dist?: string
+  /** Seconds between pushed notices; see `createRealtime`. */
+  push?: number
+  /** The version that the update feed offers. */
+  version?: { name: string; code: number }
+}
+
+export function createDemo({
+  dist = 'dist',
+  push,
+  version = { name: '1.1.7', code: 117 },
+}: DemoOptions = {}) {
+  const world = createWorld()
+  const realtime = createRealtime(world, push)
+  let server: ServerType | undefined
+
+  const api = new Hono<Env>()
+    .route('/auth', signIn(world))
+    .use(requireSession(world))
+    .route('/auth', session(world))
+    .route('/users', users(world))
+    .route('/departments', departments())
+    .route('/customers', customers())
+    .route('/notifications', notifications(world))
+    .route('/workbench', workbench())
+    .route('/work-orders', workOrders(world))
+    .route('/work-order-groups', workOrderGroups())
+    .route('/approvals', approvals(world))
+    .route('/equipment', equipment())
+    .route('/gis', map())
+    .route('/locations', locations())
+    .route('/', equipmentOptions())
+    .route('/upload', uploads(world))
+    .all('*', () => {
+      throw notFound('接口')
+    })
+
+  const app = new Hono()
+    .use(
+      cors({
+        origin: '*',
+        allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
+        allowHeaders: ['Authorization', 'X-Tenant-ID', 'Content-Type'],
+      }),
+    )
+    .use(
+      secureHeaders({
+        crossOriginResourcePolicy: 'cross-origin',
+        referrerPolicy: 'strict-origin-when-cross-origin',
+        strictTransportSecurity: false,
+      }),
+    )
+    .use(compress())
+    .route('/api/v1', api)
+    .route('/media', media(world))
+    .post('/demo/notify', async (ask) => {
+      const { business_type, user = 'demo', tenant_id } = await readBody(ask)
+      const type = String(business_type)
+      if (!Object.hasOwn(noticeWriters, type)) {
+        throw new Refusal(422, 'demo.unknown_type', `business_type: ${Object.keys(noticeWriters).join(', ')}`)
+      }
+      const person = world.people.find((one) => one.username === user)
+      const company = world.companies.get(String(tenant_id ?? person?.accessible_tenants[0]!.tenant_id))
+      if (!person || !company) throw notFound('用户')
+      return ask.json(world.notify(company, person, type), 201)
+    })
+    .route('/', appFiles(dist, version))
+
+  app.onError((error, ask) => {
+    if (error instanceof Refusal) {
+      return ask.json({ message: error.message, detail: error.detail }, error.status)
+    }
+    console.error(error)
+    return ask.json({ message: '服务器内部错误', detail: 'server.error' }, 500)
+  })
+
+  return {
+    app,
+    /** Resolves when both ports answer. */
+    async listen(port = 8000, wsPort = 8765) {
+      await new Promise<void>((resolve, reject) => {
+        server = serve({ fetch: app.fetch, port }, () => resolve())
+        server.once('error', reject)
+      })
+      await realtime.listen(wsPort)
+    },
+    close() {
+      realtime.close()
+      server?.close()
+    },
+  }
+}
