@@ -16,6 +16,10 @@ export const approvalOf = (company: Company, order: Partial<WorkOrder>): Approva
     (one) => one.business_id === (order.hierarchy_group_id || order.work_order_id) && one.business_id,
   )
 
+/** Work that waits for an approval, or was refused one, may not begin. */
+export const mayBegin = (company: Company, order: WorkOrder) =>
+  (approvalOf(company, order)?.status ?? 'approved') === 'approved'
+
 export function orderView(company: Company, order: WorkOrder): WorkOrder {
   const approval = approvalOf(company, order)
   return approval ? { ...order, ...approvalFields(approval) } : order

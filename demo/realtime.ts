@@ -1,4 +1,5 @@
 /** Notifications pushed over websockets to the people who listen. */
+import type { AddressInfo } from 'node:net'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { isRecord } from './http'
 import type { World } from './world'
@@ -75,7 +76,9 @@ export function createRealtime(world: World, push?: number) {
       if (push) {
         timers.add(setInterval(() => new Set(listeners.values()).forEach(notify), push * 1000))
       }
-      return new Promise<void>((resolve, reject) => opened.once('listening', resolve).once('error', reject))
+      return new Promise<number>((resolve, reject) =>
+        opened.once('listening', () => resolve((opened.address() as AddressInfo).port)).once('error', reject),
+      )
     },
     close() {
       timers.forEach(clearTimeout)

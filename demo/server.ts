@@ -9,11 +9,16 @@ import { notFound, readBody, Refusal, type Env } from './http'
 import { createRealtime } from './realtime'
 import { appFiles } from './resources/app-files'
 import { approvals } from './resources/approvals'
+import { checklists } from './resources/checklists'
+import { costs } from './resources/costs'
+import { dispatches } from './resources/dispatches'
+import { documents } from './resources/documents'
 import { equipment, equipmentOptions, locations, map } from './resources/equipment'
 import { media, uploads } from './resources/files'
 import { notifications } from './resources/notifications'
 import { customers, departments, users } from './resources/people'
 import { requireSession, session, signIn } from './resources/session'
+import { materials, spareParts } from './resources/spare-parts'
 import { workOrderGroups, workOrders } from './resources/work-orders'
 import { workbench } from './resources/workbench'
 import { createWorld } from './world'
@@ -46,12 +51,18 @@ export function createDemo({
     .route('/notifications', notifications(world))
     .route('/workbench', workbench())
     .route('/work-orders', workOrders(world))
+    .route('/work-orders', checklists())
+    .route('/work-orders', materials())
     .route('/work-order-groups', workOrderGroups())
     .route('/approvals', approvals(world))
     .route('/equipment', equipment())
     .route('/gis', map())
     .route('/locations', locations())
     .route('/', equipmentOptions())
+    .route('/', spareParts())
+    .route('/', documents())
+    .route('/', costs())
+    .route('/cross-tenant', dispatches(world))
     .route('/upload', uploads(world))
     .all('*', () => {
       throw notFound('接口')
@@ -98,13 +109,13 @@ export function createDemo({
 
   return {
     app,
-    /** Resolves when both ports answer. */
+    /** Resolves when both ports answer. Port 0 takes a free one. */
     async listen(port = 8000, wsPort = 8765) {
-      await new Promise<void>((resolve, reject) => {
-        server = serve({ fetch: app.fetch, port }, () => resolve())
+      const opened = await new Promise<number>((resolve, reject) => {
+        server = serve({ fetch: app.fetch, port }, (info) => resolve(info.port))
         server.once('error', reject)
       })
-      await realtime.listen(wsPort)
+      return { port: opened, wsPort: await realtime.listen(wsPort) }
     },
     close() {
       realtime.close()

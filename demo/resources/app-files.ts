@@ -1,6 +1,7 @@
 /** The built app, beside the interface that it calls. */
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
+import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { noticeWriters } from '../data/notices'
@@ -32,17 +33,19 @@ export const versionFeed = (version: { name: string; code: number }) => ({
 })
 
 export function appFiles(dist: string, version: { name: string; code: number }) {
-  const files = serveStatic({
-    root: dist,
-    onFound: (path, ask) => ask.header('Cache-Control', /[\\/]assets[\\/]/.test(path) ? forever : fresh),
-  })
+  const files = existsSync(dist)
+    ? serveStatic({
+        root: dist,
+        onFound: (path, ask) => ask.header('Cache-Control', /[\\/]assets[\\/]/.test(path) ? forever : fresh),
+      })
+    : undefined
   return new Hono()
     .get('/docs', (ask) => ask.html(docs))
     .get('/app/download/version.json', (ask) =>
       ask.json(versionFeed(version), 200, { 'Cache-Control': fresh }),
     )
     .get('*', async (ask, next) => {
-      const answer = await files(ask, next)
+      const answer = await files?.(ask, next)
       if (answer) return answer
     })
     .get('*', async (ask) => {

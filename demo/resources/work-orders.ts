@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { Attachment, WorkOrder } from '@/types'
 import { now } from '../data/clock'
-import { approvalOf, childrenOf, groupIds, groupView, orderView } from '../order-view'
+import { childrenOf, groupIds, groupView, mayBegin, orderView } from '../order-view'
 import { contains, find, need, notFound, paged, readBody, Refusal, sorted, textOf } from '../http'
 import type { Ask, Env } from '../http'
 import type { World } from '../world'
@@ -50,8 +50,7 @@ function listed(ask: Ask) {
 }
 
 function setStatus(ask: Ask, order: WorkOrder, status: string) {
-  const approval = approvalOf(ask.var.company, order)
-  if (approval && approval.status !== 'approved') {
+  if (!mayBegin(ask.var.company, order)) {
     throw new Refusal(409, 'workorder.approval_required', '工单尚未通过审批')
   }
   if (!nextSteps[order.status!]?.includes(status)) {

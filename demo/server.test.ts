@@ -1,0 +1,154 @@
+// @vitest-environment node
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { WebSocket } from 'ws'
+import { createDemo } from './server'
+
+type Json = Record<string, any> // oxlint-disable-line typescript/no-explicit-any
+
+const plant = 'TENANT-EAST'
+let demo: ReturnType<typeof createDemo>
+let token = ''
+
+beforeEach(async () => {
+  demo = createDemo({ push: 0 })
+  token = ''
+  token = (await call('POST', '/auth/login', { username: 'demo', password: 'demo' })).body.access_token
+})
+afterEach(() => demo.close())
+
+async function call(method: string, path: string, data?: unknown, tenant = plant) {
+  const form = data instanceof FormData
+  const reply = await demo.app.request(`/api/v1${path}`, {
+    method,
+    headers: { 'X-Tenant-ID': tenant, ...(token && { Authorization: `Bearer ${token}` }) },
+    body: form ? data : data === undefined ? undefined : JSON.stringify(data),
+  })
+  const body: Json = await reply.json()
+  return { status: reply.status, body }
+}
+
+const get = (path: string, tenant?: string) => call('GET', path, undefined, tenant)
+const signInAs = async (name: string) => {
+  token = (await call('POST', '/auth/login', { username: name, password: name })).body.access_token
+}
+
+test('lets people in with their password, into their own tenants and within their rights', async () => {
+  const wrong = await call('POST', '/auth/verify-credentials', { username: 'demo', password: 'no' })
+  expect(wrong).toMatchObject({ status: 401, body: { message: '用户名或密码错误' } })
+
+  await signInAs('tech')
+  expect(await get('/auth/me')).toMatchObject({ status: 200, body: { username: 'tech' } })
+  expect((await get('/work-orders', 'TENANT-PORT')).status).toBe(403)
+  expect((await call('DELETE', '/equipment/EQ-0001')).status).toBe(403)
+
+  await call('POST', '/auth/logout')
+  expect((await get('/auth/me')).status).toBe(401)
+})
+
+test('keeps the tenants apart', async () => {
+  const ids = async (tenant: string) =>
+    (await get('/work-orders?page_size=500', tenant)).body.items.map((one: Json) => one.work_order_id)
+  const [here, there] = [await ids(plant), await ids('TENANT-PORT')]
+  expect(here.length).toBeGreaterThan(100)
+  expect(there.length).toBeGreaterThan(50)
+  expect(here.filter((id: string) => there.includes(id))).toEqual([])
+  expect((await get(`/work-orders/${there[0]}`)).status).toBe(404)
+})
+
+test('starts an order once it is approved, and finishes none that has not begun', async () => {
+  const { items } = (await get('/work-orders?status=pending&page_size=500')).body
+  const free = items.find((one: Json) => !one.approval_status)
+  const waiting = items.find((one: Json) => one.approval_status === 'pending')
+  const setStatus = (order: Json, status: string) =>
+    call('PUT', `/work-orders/${order.work_order_id}/status?status=${status}`)
+
+  expect(await setStatus(free, 'completed')).toMatchObject({ status: 409 })
+  expect(await setStatus(free, 'in-progress')).toMatchObject({ status: 200, body: { status: 'in-progress' } })
+  expect(await setStatus(waiting, 'in-progress')).toMatchObject({
+    status: 409,
+    body: { detail: 'workorder.approval_required' },
+  })
+})
+
+test('books spare parts until the stock is used up', async () => {
+  const [order] = (await get('/work-orders?status=pending')).body.items
+  const stockOf = async () => (await get('/spare-parts?keyword=ED-50')).body.items[0]
+  const { part_id, storage_location_id, quantity } = await stockOf()
+  const line = { part_id, storage_location_id, quantity }
+  const take = (more = {}) =>
+    call('POST', `/work-orders/${order.work_order_id}/materials`, { ...line, items: [line], ...more })
+
+  expect(await take()).toMatchObject({ status: 201, body: { saved: 1 } })
+  expect((await stockOf()).quantity).toBe(0)
+  expect(await take()).toMatchObject({ status: 422, body: { detail: 'inventory.insufficient' } })
+  expect((await take({ allow_adjust: true })).status).toBe(201)
+})
+
+test('pages through a long history and refuses to delete what has one', async () => {
+  const path = '/equipment/EQ-0001/maintenance-history?page_size=10&page='
+  const first = (await get(`${path}1`)).body
+  const last = (await get(path + first.total_pages)).body
+  expect(first.total).toBeGreaterThan(30)
+  expect(first.items).toHaveLength(10)
+  expect(last.items).toHaveLength(first.total % 10 || 10)
+
+  const { status, body } = await call('DELETE', '/equipment/EQ-0001')
+  expect(status).toBe(409)
+  expect(body.detail.references).toContainEqual({ type: 'component_children', count: 3 })
+})
+
+test('keeps uploads: pictures are shown, anything else is only saved', async () => {
+  const [order] = (await get('/work-orders')).body.items
+  const send = async (name: string, type: string) => {
+    const form = new FormData()
+    form.set('file', new File(['content'], name, { type }))
+    form.set('type', 'photo')
+    const { url } = (await call('POST', `/work-orders/${order.work_order_id}/attachments`, form)).body
+    return demo.app.request(url)
+  }
+  const picture = await send('a.png', 'image/png')
+  expect(picture.headers.get('Content-Type')).toBe('image/png')
+  expect(await picture.text()).toBe('content')
+  expect((await send('a.html', 'text/html')).headers.get('Content-Disposition')).toBe('attachment')
+  expect((await get(`/work-orders/${order.work_order_id}/attachments`)).body).toHaveLength(2)
+})
+
+test('delivers instructions as PDF files that can be read', async () => {
+  const { items } = (await get('/sop-links/match?equipment_id=EQ-0001&work_order_type=巡检')).body
+  const address = items.find((one: Json) => one.source_id === 'PDF-101').pdf_download_url
+  expect((await demo.app.request(address)).status).toBe(401)
+  const file = await demo.app.request(address, { headers: { Authorization: `Bearer ${token}` } })
+  const document = await getDocument({ data: new Uint8Array(await file.arrayBuffer()) }).promise
+  const { items: texts } = await (await document.getPage(1)).getTextContent()
+  expect(texts[0]).toMatchObject({ str: 'SOP-101 Monthly crane inspection' })
+})
+
+test('pushes a notice to the person that it is for, and to nobody without a session', async () => {
+  const { wsPort } = await demo.listen(0, 0)
+  const subscribe = (user_id: string) => {
+    const socket = new WebSocket(`ws://127.0.0.1:${wsPort}`)
+    socket.on('open', () =>
+      socket.send(JSON.stringify({ action: 'subscribe_notifications', user_id, tenant_id: plant })),
+    )
+    return socket
+  }
+  const stranger = subscribe('U-1002')
+  await new Promise((resolve) => stranger.once('close', resolve))
+
+  const socket = subscribe('U-1001')
+  const message = new Promise<string>((resolve) => socket.once('message', (data) => resolve(String(data))))
+  const notify = () =>
+    demo.app.request('/demo/notify', { method: 'POST', body: '{"business_type":"approval_submit"}' })
+  const again = setInterval(notify, 20)
+  const { type, data } = JSON.parse(await message)
+  clearInterval(again)
+  expect(type).toBe('notification')
+  expect(data).toMatchObject({ business_type: 'approval_submit', target_user: 'demo' })
+  expect((await get(`/notifications/landing/${data.id}`)).body.record_id).toBe(data.record_id)
+  await signInAs('tech')
+  expect((await get(`/notifications/landing/${data.id}`)).body).toEqual({
+    notification_id: data.id,
+    target_user: 'demo',
+  })
+})
