@@ -1,0 +1,48 @@
+/** The number on the bell, one for all headers. Asked for regularly as long as any of them lives. */
+import { onScopeDispose, readonly, ref } from 'vue'
+import * as bus from '@/platform/bus'
+import { getUnreadNotificationCount } from '@/utils/api'
+import { MobileAuth } from '@/utils/mobile-auth'
+
+const askEveryMs = 30_000
+
+const count = ref(0)
+let headers = 0
+let timer: ReturnType<typeof setInterval> | undefined
+let asked = 0
+
+async function load(): Promise<void> {
+  const number = ++asked
+  if (!MobileAuth.getToken()) {
+    count.value = 0
+    return
+  }
+  const reply = await getUnreadNotificationCount().catch(() => null)
+  // A later question, or what a screen told meanwhile, knows better. A failure leaves the number as it was.
+  if (reply && number === asked) count.value = reply.count ?? 0
+}
+
+bus.on('notification-count-changed', (told) => {
+  asked += 1
+  count.value = told === -1 ? count.value + 1 : told
+})
+// The number of another user or tenant is none of this one's business.
+for (const event of ['ws-auth-changed', 'tenant-changed'] as const) {
+  bus.on(event, () => {
+    count.value = 0
+    if (headers) void load()
+  })
+}
+
+export function useUnreadCount() {
+  headers += 1
+  void load()
+  timer ??= setInterval(() => void load(), askEveryMs)
+  onScopeDispose(() => {
+    headers -= 1
+    if (headers) return
+    clearInterval(timer)
+    timer = undefined
+  })
+  return readonly(count)
+}
