@@ -1,0 +1,47 @@
+/** What all layers above a screen have in common: the focus stays inside, and returns to where it was. */
+import { computed, inject, nextTick, onScopeDispose, watch, type ComputedRef, type Ref } from 'vue'
+import { screenKey, stack, type Screen } from '@/platform/pages'
+
+const focusable =
+  'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), select:not(:disabled), [tabindex="0"]'
+
+/** The focus goes round inside the panel. */
+export function keepFocusInside(panel: HTMLElement, event: KeyboardEvent): void {
+  const targets = [...panel.querySelectorAll<HTMLElement>(focusable)].filter((target) => target.tabIndex >= 0)
+  const current = document.activeElement
+  const edge = event.shiftKey ? targets[0] : targets.at(-1)
+  if (targets.length && current !== edge && !(event.shiftKey && current === panel)) return
+  event.preventDefault()
+  const next = event.shiftKey ? targets.at(-1) : targets[0]
+  ;(next ?? panel).focus()
+}
+
+/** Moves the focus into the panel when it opens, and back when it closes. */
+export function useLayerFocus(panel: Readonly<Ref<HTMLElement | null>>, open: () => boolean): void {
+  let before: Element | null = null
+  function giveBack() {
+    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+    before = null
+  }
+  watch(
+    open,
+    async (isOpen) => {
+      if (!isOpen) return giveBack()
+      before = document.activeElement
+      await nextTick()
+      const first = panel.value?.querySelector<HTMLElement>('[autofocus]') ?? panel.value
+      first?.focus({ preventScroll: true })
+    },
+    { immediate: true },
+  )
+  onScopeDispose(() => open() && giveBack())
+}
+
+/** Layers stand in the body, so they hide by themselves when their screen is covered. */
+export function useOnTop(owner: () => Screen | undefined): ComputedRef<boolean> {
+  const own = inject(screenKey, undefined)
+  return computed(() => {
+    const screen = owner() ?? own
+    return !screen || stack.value.at(-1) === screen || !stack.value.includes(screen)
+  })
+}

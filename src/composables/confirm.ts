@@ -1,0 +1,90 @@
+/** Questions and notices above everything else on a screen. `components/base/ConfirmHost.vue` draws them. */
+import { readonly, ref, shallowRef, type Ref } from 'vue'
+import { stack, whenTopCloses, type Screen } from '@/platform/pages'
+import { writeLog } from '@/utils/log'
+
+export interface ConfirmInput {
+  label?: string
+  placeholder?: string
+  required?: boolean
+  max?: number
+  /** Holds the text; give your own when it has to survive closing. */
+  text?: Ref<string>
+}
+
+export interface ConfirmOptions {
+  title: string
+  message?: string
+  ok?: string
+  /** false for a notice, which has one button. */
+  cancel?: string | false
+  danger?: boolean
+  input?: ConfirmInput
+  /** Acts while the dialog stands; it closes when this answers true. */
+  run?(text: string): Promise<boolean>
+  /** Shown on the button while `run` acts. */
+  busyText?: string
+}
+
+export interface Question extends ConfirmOptions {
+  /** The screen that asks. The question hides and ends with it. */
+  screen: Screen | undefined
+  text: Ref<string>
+  answer(ok: boolean): Promise<void>
+}
+
+const question = shallowRef<Question | null>(null)
+const acting = ref(false)
+
+export const openQuestion = readonly(question) as Readonly<Ref<Question | null>>
+export const isActing = readonly(acting)
+
+const waiting: (() => void)[] = []
+
+/** The entered text ('' without a field), or false when the user declined or the screen was left. */
+export function confirm(options: ConfirmOptions): Promise<string | false> {
+  return new Promise((resolve) => {
+    const screen = stack.value.at(-1)
+    const text = options.input?.text ?? ref('')
+    let over = false
+
+    const stopWatching = whenTopCloses(() => close(false))
+
+    function close(result: string | false): void {
+      if (over) return
+      over = true
+      stopWatching()
+      const place = waiting.indexOf(show)
+      if (place >= 0) waiting.splice(place, 1)
+      if (question.value === own) {
+        question.value = null
+        acting.value = false
+        waiting.shift()?.()
+      }
+      resolve(result)
+    }
+
+    async function answer(ok: boolean): Promise<void> {
+      if (acting.value || over) return
+      if (!ok) return close(false)
+      const given = text.value.trim()
+      if (options.input?.required && !given) return
+      if (!options.run) return close(given)
+      acting.value = true
+      const done = await options.run(given).catch((error: unknown) => {
+        writeLog('warn', 'composables/confirm', '[Confirm] the action failed:', error)
+        return false
+      })
+      if (over) return
+      acting.value = false
+      if (done) close(given)
+    }
+
+    const own: Question = { ...options, screen, text, answer }
+    const show = () => {
+      question.value = own
+    }
+    if (question.value) waiting.push(show)
+    else show()
+  })
+}
