@@ -99,7 +99,7 @@ test('pages through a long history and refuses to delete what has one', async ()
 })
 
 test('keeps uploads: pictures are shown, anything else is only saved', async () => {
-  const [order] = (await get('/work-orders')).body.items
+  const [order] = (await get('/work-orders?type=校准')).body.items
   const send = async (name: string, type: string) => {
     const form = new FormData()
     form.set('file', new File(['content'], name, { type }))

@@ -86,6 +86,34 @@ export function addNotice(
   return notice
 }
 
+/** Whoever reported a fault took pictures of the equipment and its plate. */
+function reportPhotos({ equipment }: Company, order: WorkOrder): Attachment[] {
+  const target = equipment.find((one) => one.equipment_id === order.equipment_id)
+  return [target?.image_url, '/media/equipment/plate.svg'].flatMap((url, index) =>
+    url
+      ? {
+          id: `ATT-${order.work_order_id.slice(3)}-${index + 1}`,
+          filename: `现场照片 ${index + 1}.svg`,
+          file_type: 'photo',
+          url,
+          created_at: order.created_at,
+        }
+      : [],
+  )
+}
+
+function favoritesOf(person: Person, equipment: Equipment[]): Favorite[] {
+  return equipment.slice(0, 1).map((one) => ({
+    favorite_id: `FAV-${person.user_id}-${one.equipment_id}`,
+    user_id: person.user_id,
+    target_type: 'equipment',
+    target_id: one.equipment_id,
+    target_title: one.name ?? one.equipment_id,
+    target_metadata: { equipment_id: one.equipment_id, name: one.name, location_name: one.location_name },
+    created_at: daysAgo(12),
+  }))
+}
+
 function createCompany(profile: Profile): Company {
   const { tenant, departments, customers, places, fleet, firstNumber, series, singles, groups } = profile
   const random = createRandom(firstNumber)
@@ -110,10 +138,11 @@ function createCompany(profile: Profile): Company {
     attachments: new Map(),
     costs: new Map(),
     drafts: new Map(),
-    favorites: [],
+    favorites: people.flatMap((one) => favoritesOf(one, equipment)),
   }
 
   for (const order of orders) {
+    if (order.type === '故障维修') company.attachments.set(order.work_order_id, reportPhotos(company, order))
     if (!order.completed_at || random.chance(0.35)) continue
     const type = equipment.find((one) => one.equipment_id === order.equipment_id)?.equipment_type_id
     const part = random.pick(parts.filter((one) => one.fits.includes(String(type))))

@@ -48,16 +48,24 @@ export function createOrders({ equipment, people, series, singles, groups, rando
   const orders: WorkOrder[] = []
   const managers = people.filter((one) => one.permissions.includes('workorder:create'))
   const roots = equipment.filter((one) => !one.parent_equipment_id)
+  // The first account is the one that visitors use: its list is never short.
+  const likely = [people[0]!, people[0]!, ...people]
 
   const statusAt = (age: number) => {
     const open = random.chance(age < 6 ? 0.85 : age < 20 ? 0.3 : 0.02)
     return random.pick(open ? ['pending', 'pending', 'in-progress'] : finished)
   }
 
-  const add = (task: Task, target: Equipment, age: number, more: Partial<WorkOrder> = {}) => {
+  const add = (
+    task: Task,
+    target: Equipment,
+    age: number,
+    more: Partial<WorkOrder> = {},
+    crew: Person[] = likely,
+  ) => {
     const status = more.status ?? statusAt(age)
     const open = status === 'pending' || status === 'in-progress'
-    const assignee = open && random.chance(0.15) ? undefined : random.pick(people)
+    const assignee = open && crew === likely && random.chance(0.15) ? undefined : random.pick(crew)
     const done = status === 'completed' || status === 'rated'
     const customer = String(target.customer_name ?? '')
     const order: WorkOrder = {
@@ -98,7 +106,6 @@ export function createOrders({ equipment, people, series, singles, groups, rando
     const root = roots[number % roots.length]!
     const plan = groupPlans[number % groupPlans.length]!
     const task = inspections[number % 2]!
-    const age = number <= 6 ? number * 0.7 : number * 4
     const together = {
       hierarchy_group_id: `HG-${series}-${String(number).padStart(3, '0')}`,
       hierarchy_plan_name: `${root.name} ${plan}`,
@@ -108,9 +115,12 @@ export function createOrders({ equipment, people, series, singles, groups, rando
       created_by: random.pick(managers).user_id,
     }
     // Some groups are new: nobody has begun, so they can be approved and started as a whole.
-    const untouched = number < 10 && number % 3 !== 0 ? { status: 'pending' } : {}
+    const untouched = number < 10 && number % 3 !== 0
+    const age = untouched ? number * 0.15 : number * 4
+    const more = untouched ? { ...together, status: 'pending' } : together
+    const crew = [0, 1].map((next) => people[(number + next) % people.length]!)
     const family = [root, ...equipment.filter((one) => one.parent_equipment_id === root.equipment_id)]
-    family.forEach((one, index) => add(task, one, age, { ...together, ...untouched, sort_order: index + 1 }))
+    family.forEach((one, index) => add(task, one, age, { ...more, sort_order: index + 1 }, crew))
   }
   for (let number = 1; number <= singles; number++) {
     // The first crane is old and needs much attention: its history fills several pages.

@@ -16,7 +16,8 @@ const docs = `<!doctype html><html lang="en"><meta charset="utf-8"><title>Demo s
 <p>Push a notification: <code>POST /demo/notify</code> with <code>{"business_type", "user"}</code>. Types:</p>
 <ul>${Object.keys(noticeWriters)
   .map((type) => `<li><code>${type}</code></li>`)
-  .join('')}</ul></html>`
+  .join('')}</ul>
+<p>Codes to scan: <code>EQ-0001</code> (equipment), <code>6308-2RS*B2412</code> (spare part and batch).</p></html>`
 
 /** Says that the installed package is the newest. Another version can be told for trials of the update dialog. */
 export const versionFeed = (version: { name: string; code: number }) => ({
