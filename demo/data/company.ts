@@ -120,8 +120,8 @@ function createCompany(profile: Profile): Company {
   const people = staff.people.filter(staff.worksFor(tenant))
   const equipment = createEquipment({ fleet, places, customers, firstNumber, random })
   const orders = createOrders({ equipment, people, series, singles, groups, random })
-  const stores = createStores(`ST-${series.slice(0, 2)}`)
-  const parts = createParts(`SP-${series.slice(0, 2)}`, stores)
+  const stores = createStores(`ST-${series.slice(0, 4)}`)
+  const parts = createParts(`SP-${series.slice(0, 4)}`, stores)
   const company: Company = {
     tenant,
     people,
