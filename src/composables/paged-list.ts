@@ -37,6 +37,8 @@ export interface PagedList<T> {
   empty: ComputedRef<boolean>
   reset(options?: { silent?: boolean; refresh?: boolean }): Promise<void>
   more(): Promise<void>
+  /** Forgets the rows and whatever runs: the list is about something else now. */
+  clear(): void
   /** Writes rows that changed on the device, such as a star or a rating. */
   update(change: (rows: T[]) => T[]): void
 }
@@ -117,6 +119,14 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
       if (loading.value || loadingMore.value || refreshing.value || !hasMore.value) return
       loadingMore.value = true
       await fetchPage(page + 1)
+    },
+    clear() {
+      latest.drop()
+      rows.value = []
+      total.value = undefined
+      hasMore.value = failed.value = settled.value = false
+      loading.value = loadingMore.value = refreshing.value = false
+      page = 0
     },
     update(change) {
       rows.value = change(rows.value)

@@ -1,0 +1,77 @@
+/** What the buttons of the order drawer lead to; each screen hands in those that it needs. */
+import { openBatchInspection } from '@/composables/batch'
+import { loading } from '@/platform/loading'
+import * as pages from '@/platform/pages'
+import { toast } from '@/platform/toast'
+import type { WorkOrder } from '@/types'
+import { setWorkOrderInProgress } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { switchToMainTab } from '@/utils/main-tab'
+import { putOnce } from '@/utils/markers'
+import { firstChild, isGroup, type OrderRecord } from '@/utils/orders'
+import { isStartInspection } from '@/vocabulary/inspection-types'
+import { canStartOrder } from '@/vocabulary/order-status'
+
+/** Answers whether it led to another screen: the drawer then closes. */
+export type StartAction = (record: OrderRecord) => Promise<boolean>
+
+export const openDetail = (order: WorkOrder) => pages.push('workorder-detail', { id: order.work_order_id })
+
+/** The task center in its grouped view. */
+export function openGroupList(): void {
+  putOnce('workorders_view_mode', 'hierarchy')
+  switchToMainTab(pages.routePath('workorders'))
+}
+
+/** An inspection that waits is put in progress first. Answers whether the order may be opened. */
+async function startOrder(order: WorkOrder): Promise<boolean> {
+  if (!isStartInspection(order.type) || !canStartOrder(order.status)) return true
+  const end = loading(translate('home.processing'))
+  try {
+    await setWorkOrderInProgress(order.work_order_id)
+    order.status = 'in-progress'
+    return true
+  } catch (error) {
+    writeLog('error', 'composables/overlay-host', '[Overlay] not started:', error)
+    toast(translate('home.processFailed'))
+    return false
+  } finally {
+    end()
+  }
+}
+
+/** Starts the work itself: an order opens its detail, a group its inspection. `from` names the screen to it. */
+export function startWork(
+  from: string,
+  { isWaiting }: { isWaiting?: (status: unknown) => boolean } = {},
+): StartAction {
+  return async (record) => {
+    if (isGroup(record)) {
+      await openBatchInspection({
+        groupId: record.hierarchy_group_id,
+        groupName: record.hierarchy_plan_name ?? '',
+        orders: record.work_orders ?? [],
+        isWaiting,
+        from,
+      })
+      return true
+    }
+    if (!(await startOrder(record as WorkOrder))) return false
+    await openDetail(record as WorkOrder)
+    return true
+  }
+}
+
+/** Only shows the work: an order's detail, or that of a group's first order; `missing` is told without one. */
+export function showWork({ missing }: { missing?: string } = {}): StartAction {
+  return async (record) => {
+    const order = isGroup(record) ? firstChild(record) : (record as WorkOrder)
+    if (!order?.work_order_id) {
+      if (missing) toast(translate(missing))
+      return false
+    }
+    await openDetail(order)
+    return true
+  }
+}
