@@ -1,0 +1,34 @@
+export interface SelectOption {
+  value: string
+  label: string
+  /** A second line. */
+  hint?: string
+  /** Depth in a tree, 0 at the top. */
+  level?: number
+}
+
+export interface OptionFilter<T> {
+  /** What a search looks into; the label unless told otherwise. */
+  searchIn?: (option: T) => readonly unknown[]
+  /** The most that is listed. */
+  cap?: number
+}
+
+/** Contained anywhere, in any case. A blank text keeps all. */
+export function filterOptions<T extends SelectOption>(
+  options: readonly T[],
+  text: string,
+  { searchIn = ({ label }) => [label], cap = Infinity }: OptionFilter<T> = {},
+): T[] {
+  const wanted = text.trim().toLowerCase()
+  const found = wanted
+    ? options.filter((option) =>
+        searchIn(option).some((part) =>
+          String(part ?? '')
+            .toLowerCase()
+            .includes(wanted),
+        ),
+      )
+    : options
+  return found.slice(0, cap)
+}
