@@ -43,6 +43,8 @@ export default defineConfig({
     environment: 'happy-dom',
     include: ['src/**/*.test.ts', 'demo/**/*.test.ts'],
     setupFiles: ['./scripts/test-setup.ts'],
+    // What a passing test logs is noise.
+    silent: 'passed-only',
     restoreMocks: true,
     unstubGlobals: true,
   },

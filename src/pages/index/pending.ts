@@ -1,0 +1,87 @@
+/** The work that waits for the signed-in user: what the workbench names, else what the list of orders holds. */
+import { computed } from 'vue'
+import { usePagedList } from '@/composables/paged-list'
+import { toast } from '@/platform/toast'
+import type { WorkOrder } from '@/types'
+import { getWorkbenchOverview, getWorkOrders } from '@/utils/api'
+import { getStoredUserId } from '@/utils/current-user'
+import { foldGroups, type FoldedOrder } from '@/utils/fold-groups'
+import { translate } from '@/utils/i18n'
+import { localizedEquipmentName } from '@/utils/localized-record'
+import { writeLog } from '@/utils/log'
+import { homeStatus } from '@/vocabulary/order-status'
+
+const shownItems = 5
+const pageSize = 30
+
+async function fromOverview(): Promise<WorkOrder[]> {
+  try {
+    const items = (await getWorkbenchOverview())?.pending_work_orders?.items
+    return Array.isArray(items) ? items : []
+  } catch (error) {
+    writeLog('warn', 'pages/index', '[Home] 工作台概览加载失败，使用工单列表兜底:', error)
+    return []
+  }
+}
+
+function rowsOf(reply: unknown): WorkOrder[] {
+  if (Array.isArray(reply)) return reply
+  const { items, data } = (reply ?? {}) as { items?: WorkOrder[]; data?: WorkOrder[] }
+  return items ?? data ?? (reply ? [reply as WorkOrder] : [])
+}
+
+/** The first two pages of orders, as far as they are open and the user's. */
+async function fromList(): Promise<WorkOrder[]> {
+  const page = async (number: number) =>
+    rowsOf(await getWorkOrders({ page: number, page_size: pageSize, include_hierarchy_children: 'true' }))
+  const rows = await page(1)
+  if (rows.length >= pageSize) rows.push(...(await page(2)))
+  const user = (getStoredUserId() ?? '').trim()
+  return rows.filter(
+    (order) =>
+      ['pending', 'in-progress'].includes(homeStatus(order.status)) &&
+      (!user || String(order.assigned_to ?? '') === user),
+  )
+}
+
+export async function loadPendingWork(): Promise<FoldedOrder[]> {
+  const named = await fromOverview()
+  return foldGroups(named.length ? named : await fromList(), { status: homeStatus })
+}
+
+export function usePendingWork() {
+  const list = usePagedList<FoldedOrder>({
+    load: async () => ({ rows: await loadPendingWork(), more: false }),
+    onFail: 'keep',
+    failed(error) {
+      writeLog('error', 'pages/index', '[Home] 加载待办任务失败:', error)
+      toast(`${translate('common.loadFailed')}: ${(error as Error).message}`, { duration: 3000 })
+      return null
+    },
+  })
+  return { ...list, shown: computed(() => list.rows.value.slice(0, shownItems)) }
+}
+
+/** A description without the note of the plan that made the order, on one line. */
+export function cleanDescription(text: unknown): string {
+  return String(text ?? '')
+    .replace(/\r\n?/g, '\n')
+    .replace(/由点检计划.*?自动生成/g, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+}
+
+/** What a card says of an order beside its title: nothing twice. */
+export function orderLines(order: WorkOrder): { equipment: string; model: string; description: string } {
+  const name = localizedEquipmentName(order)
+  const title = String(order.title ?? '').trim()
+  const model = String(order.equipment_model_name ?? '')
+  const showsName = Boolean(name && title && title !== name)
+  const said = [title, String(order.work_order_id ?? '').trim(), name, model.trim()]
+  const description = cleanDescription(order.description)
+  return {
+    equipment: showsName ? name : '',
+    model: showsName && model === name ? '' : model,
+    description: said.includes(description) ? '' : description,
+  }
+}

@@ -1,0 +1,90 @@
+/** Scanning an equipment's label: which equipment a text stands for, whatever the code was made from. */
+import { confirm } from '@/composables/confirm'
+import { useLatest } from '@/composables/latest'
+import { scanCode } from '@/composables/scan'
+import { hideToast, toast } from '@/platform/toast'
+import type { Equipment } from '@/types'
+import { findEquipment } from '@/utils/find-equipment'
+import { translate } from '@/utils/i18n'
+import { localizeEquipmentRecord } from '@/utils/localized-record'
+
+/** The text without its percent-encoding, also when it was encoded twice. */
+export function decodeScanned(text: string): string {
+  let decoded = text.trim()
+  for (let step = 0; step < 2; step += 1) {
+    try {
+      const next = decodeURIComponent(decoded)
+      if (!next || next === decoded) break
+      decoded = next
+    } catch {
+      break
+    }
+  }
+  return decoded
+}
+
+/** The words under which the equipment may be known: the text itself, and the id in a link or a marker. */
+export function scanKeywords(scanned: string): string[] {
+  const texts = [scanned.trim(), decodeScanned(scanned)].filter(Boolean)
+  const found = texts.flatMap((text) => [
+    /equipment[_\-:/]?([^/?&#]+)/i.exec(text)?.[1],
+    /[?&](?:equipment_id|equipmentid|id)=([^&#]*)/i.exec(text)?.[1],
+    text.split('/').map(decodeScanned).filter(Boolean).at(-1),
+  ])
+  return [...new Set([...texts, ...found.map((word) => decodeScanned(word ?? ''))])].filter(Boolean)
+}
+
+const names = ['id', 'equipment_id', 'name', 'asset_number', 'qr_code', 'barcode', 'serial_number']
+
+export function isScannedEquipment(equipment: Equipment, keyword: string): boolean {
+  const wanted = keyword.trim().toLowerCase()
+  const record = localizeEquipmentRecord(equipment)
+  return (
+    Boolean(wanted) &&
+    names.some(
+      (name) =>
+        String(record[name] ?? '')
+          .trim()
+          .toLowerCase() === wanted,
+    )
+  )
+}
+
+export function useEquipmentScan(show: (equipment: Equipment) => unknown) {
+  const latest = useLatest()
+
+  async function lookUp(scanned: string, isCurrent: () => boolean): Promise<void> {
+    // The camera has closed; without a word the search would look like nothing.
+    toast(translate('common.loading'), { icon: 'loading', duration: 60_000 })
+    const equipment = await findEquipment(scanKeywords(scanned), {
+      matches: isScannedEquipment,
+      strict: true,
+      skipFailures: true,
+    })
+    if (!isCurrent()) return
+    hideToast()
+    if (equipment) {
+      await show(equipment)
+      return
+    }
+    await confirm({
+      title: translate('home.scanResult'),
+      message: decodeScanned(scanned),
+      ok: translate('common.confirm'),
+      cancel: false,
+    })
+  }
+
+  return {
+    async scan(): Promise<void> {
+      const isCurrent = latest.start()
+      const text = await scanCode({
+        empty: translate('scan.noContent'),
+        failed: translate('scan.scanFailed'),
+      })
+      if (text && isCurrent()) await lookUp(text, isCurrent)
+    },
+    /** A lookup that still runs shows nothing any more. */
+    end: latest.drop,
+  }
+}
