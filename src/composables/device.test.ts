@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { shownToast } from '@/platform/toast'
 import { parseBarcode } from '@/utils/api'
 import { openFile } from './open-file'
-import { photoUrl, pickPhotos, uploadAll, type SourceTexts } from './photos'
+import { photoUrl, pickPhotos, uploadAll } from './photos'
 import { parseLabel, scanCode } from './scan'
 
 const device = vi.hoisted(() => ({
@@ -25,7 +25,7 @@ beforeEach(() => {
   shownToast.value = null
 })
 const told = () => shownToast.value?.text
-const sheet = {} as SourceTexts
+const sheet = { title: 'From where?', camera: 'Camera', album: 'Album' }
 
 const send = async (file: string) => {
   if (file === 'b') throw new Error('gone')

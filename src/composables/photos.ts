@@ -6,16 +6,13 @@ import type { LocalFile } from '@/types'
 import { writeLog } from '@/utils/log'
 import { resolveFileUrl } from '@/utils/server-address'
 import { runEach } from './batch'
-import { chooseSource } from './choose-source'
-
-/** Texts of the sheet that offers camera and album. */
-export type SourceTexts = Parameters<typeof chooseSource>[0]
+import { chooseSource, type SourceSheetTexts } from './choose-source'
 
 export interface PickPhotosOptions {
   max: number
   have: number
   /** 'ask' opens the sheet with `texts`, 'any' leaves the choice to the picker. */
-  source: 'any' | 'camera' | 'album' | { ask: SourceTexts }
+  source: 'any' | 'camera' | 'album' | { ask: SourceSheetTexts }
   /** Told when camera or album can't be used. */
   failed: string
 }

@@ -6,19 +6,18 @@ import { toast } from '@/platform/toast'
 import { parseBarcode } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { chooseSource } from './choose-source'
-import type { SourceTexts } from './photos'
+import { chooseSource, type SourceSheetTexts } from './choose-source'
 
 export interface ScanTexts {
   /** The camera gave nothing readable; '' says nothing. */
   empty: string
   failed: string
   /** Given, the user may also take a picture from the album. */
-  picture?: { source: SourceTexts; busy: string; empty: string; failed: string }
+  picture?: { source: SourceSheetTexts; busy: string; empty: string; failed: string }
 }
 
 /** Texts for the labels of spare parts. The sheet's own are handed in, since they differ by screen. */
-export const partScanTexts = (source: SourceTexts): ScanTexts => ({
+export const partScanTexts = (source: SourceSheetTexts): ScanTexts => ({
   empty: translate('workorderDetail.scan.noContent'),
   failed: translate('workorderDetail.scan.scanFailed'),
   picture: {
