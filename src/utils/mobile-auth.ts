@@ -88,9 +88,12 @@ async function request<T = unknown>(path: string, options: AuthOptions = {}): Pr
   if (!current || current === token) {
     log('warn', '[Auth] 未授权，清除 token')
     logout()
-    pages
-      .replaceAll('login')
-      .catch((error: unknown) => log('error', '[Auth] sign-in screen did not open:', error))
+    // On the sign-in screen itself, what was typed stays.
+    if (pages.top() !== 'login') {
+      pages
+        .replaceAll('login')
+        .catch((error: unknown) => log('error', '[Auth] sign-in screen did not open:', error))
+    }
   }
   throw new RequestError(signedOutText, 401)
 }

@@ -2,7 +2,9 @@
  * The check of a stored session at the start. The application root and the sign-in screen both wait for it; it
  * runs once, and only it opens home.
  */
+import { isFailure } from '@/platform/failures'
 import { openHome } from './deep-link'
+import { writeLog } from './log'
 import { MobileAuth } from './mobile-auth'
 
 let running: Promise<boolean> | undefined
@@ -13,7 +15,15 @@ async function resume(): Promise<boolean> {
     MobileAuth.logout()
     return false
   }
-  await openHome()
+  try {
+    await openHome()
+  } catch (error) {
+    // Overtaken: another screen opens instead.
+    if (isFailure(error, 'cancelled')) return true
+    writeLog('error', 'utils/session-start', '[Auth] home did not open:', error)
+    MobileAuth.logout()
+    return false
+  }
   return true
 }
 

@@ -1,0 +1,77 @@
+import { reactive, watch } from 'vue'
+import { useBusy } from '@/composables/busy'
+import { toast } from '@/platform/toast'
+import { openHome } from '@/utils/deep-link'
+import { failureText, statusOf } from '@/utils/failure'
+import { translate as t } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { MobileAuth } from '@/utils/mobile-auth'
+import type { ServerSettings } from './server-settings'
+import { signIn } from './session'
+import type { Tenants } from './tenants'
+
+/** The word of success can be read before home covers it. */
+const readingMs = 500
+
+export interface SignInForm {
+  username: string
+  password: string
+  remember: boolean
+}
+
+export function newForm(): SignInForm {
+  const remember = MobileAuth.isRemembered()
+  return { username: (remember && MobileAuth.getUser()?.username) || '', password: '', remember }
+}
+
+export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSettings) {
+  const isMissing = reactive({ username: false, password: false })
+  const { busy, run } = useBusy()
+  watch(
+    () => form.username,
+    () => (isMissing.username = false),
+  )
+  watch(
+    () => form.password,
+    () => (isMissing.password = false),
+  )
+
+  /** What stands in the way of signing in, '' when nothing does. */
+  async function obstacle(): Promise<string> {
+    if (settings.isChanged.value) return t('login.saveServerAddressFirst')
+    if (tenants.verifying.value) return t('login.verifying')
+    await tenants.verify()
+    if (!tenants.verified.value) return tenants.error.value || t('login.verifyTenantFirst')
+    return tenants.selected.value ? '' : t('login.selectTenant')
+  }
+
+  async function attempt(): Promise<void> {
+    isMissing.username = !form.username.trim()
+    isMissing.password = !form.password
+    if (isMissing.username || isMissing.password) return
+    const reason = await obstacle()
+    const tenant = tenants.selected.value
+    if (reason || !tenant) {
+      toast(reason)
+      return
+    }
+    const { username, password, remember } = form
+    try {
+      const credentials = { username: username.trim(), password }
+      if (!(await signIn({ ...credentials, tenant, tenants: tenants.tenants.value, remember }))) {
+        toast(t('login.loginFailed'))
+        return
+      }
+    } catch (error) {
+      writeLog('error', 'pages/login/login', '[Login] sign-in failed:', error)
+      const text = failureText(error, { server: true, fallback: '登录失败' })
+      toast((statusOf(error) && text) || t('login.loginFailed'))
+      return
+    }
+    toast(t('login.loginSuccess'), { icon: 'success', duration: 1500 })
+    await new Promise((resolve) => setTimeout(resolve, readingMs))
+    await openHome()
+  }
+
+  return { isMissing, busy, submit: () => run(attempt) }
+}
