@@ -1,4 +1,6 @@
 import { createApp } from 'vue'
+import './styles/tokens.css'
+import './styles/global.css'
 import App from './App.vue'
 import { followOtherTabs } from './app/other-tabs'
 import { loadScreen } from './app/routes'
@@ -8,8 +10,6 @@ import * as pages from './platform/pages'
 import { keepForOfflineStart, useNewestRelease } from './platform/releases'
 import * as store from './platform/store'
 import { initLocale } from './utils/i18n'
-
-import.meta.glob('./styles/*.css', { eager: true })
 
 async function start(): Promise<void> {
   await useNewestRelease()
