@@ -1,0 +1,295 @@
+/**
+ * Booking spare parts on an order: choosing or scanning a part, then sending it, or keeping it until there is a
+ * network. `MaterialFields` draws the form and `MaterialRecords` what was booked.
+ */
+import { computed, proxyRefs, shallowReactive } from 'vue'
+import { useBusy } from '@/composables/busy'
+import { useExclusiveOpen, type ExclusiveOpen } from '@/composables/exclusive-open'
+import { useLatest } from '@/composables/latest'
+import { sendOrQueue } from '@/composables/offline-queue'
+import { useOptions } from '@/composables/options'
+import { parseLabel, scanCode } from '@/composables/scan'
+import { useTenantChange } from '@/composables/screen'
+import { toast, type ToastOptions } from '@/platform/toast'
+import type { MaterialRecord, WorkOrder } from '@/types'
+import { path } from '@/utils/address'
+import { addWorkOrderMaterials, getStorageLocationOptions } from '@/utils/api'
+import { failureText } from '@/utils/failure'
+import { translate as t } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { MobileAuth } from '@/utils/mobile-auth'
+import { flattenTree, type TreeOption } from '@/utils/options'
+import { firstText, readList } from '@/utils/replies'
+import { RequestError } from '@/utils/request-error'
+import { emptyEntry, isComplete, materialBody, shortStock, type MaterialEntry } from './entry'
+import { usePartList, type PartList, type PartScope } from './part-list'
+import { readLabel, type PartFields } from './parts'
+import type { MaterialRecords } from './records'
+import type { MaterialTexts } from './texts'
+
+export interface MaterialFormOptions {
+  /** The order that the parts are for; null while none is chosen. */
+  target(): WorkOrder | null
+  records: MaterialRecords
+  texts(): MaterialTexts
+  /** What the list of waiting writes shows, beside the part's name and the quantity. */
+  meta(entry: MaterialEntry, locationName: string): Record<string, unknown>
+  /** Booked or queued; the form is empty again. */
+  saved(order: WorkOrder): void
+
+  partFields?: PartFields
+  /** The price that is sent: the part's, or one that a scanned label may have set. */
+  unitCost?: 'part' | 'form'
+  /** Sent when nothing was noted. */
+  defaultNotes?(): string
+  replacedInItems?: boolean
+  /** Of a label without a code, the batch that was read counts; else its whole text. */
+  keepBatch?: boolean
+  /** The next part is likely of the same category. */
+  keepCategory?: boolean
+  /** A tap on the scope that is chosen already does nothing; else it empties the choice of a part. */
+  ignoreSameScope?: boolean
+  tell?(text: string, options?: ToastOptions): void
+}
+
+export interface MaterialForm {
+  readonly entry: MaterialEntry
+  readonly texts: MaterialTexts
+  /** The lists of the form, of which at most one is open. */
+  readonly lists: ExclusiveOpen
+  readonly parts: PartList
+  readonly locations: readonly TreeOption[]
+  readonly locationsLoading: boolean
+  /** Quotation lines in whose place the part may be booked, after the choice of none. */
+  readonly replaceable: readonly { value: string; label: string }[]
+  /** The stock when it is too low, else null. */
+  readonly shortage: number | null
+  readonly complete: boolean
+  readonly submitting: boolean
+
+  /** Empties the form and loads what it needs, for the order that is the target now. */
+  open(): Promise<void>
+  /** Another target: its own parts and quotation lines; the rest of the entry stays. */
+  follow(): Promise<void>
+  /** Ends searches and scans. What was entered stays until the form is opened again. */
+  close(): void
+  setPartScope(scope: PartScope): Promise<void>
+  selectSpareCategory(id: string): void
+  selectPart(part: MaterialEntry['part']): void
+  scan(): Promise<void>
+  submitMaterial(): Promise<void>
+  /** What a record's part is called, '' when nobody knows. */
+  getMaterialName(record: MaterialRecord): string
+}
+
+const matchToast = { duration: 2500 }
+const nothingSaved = 'workorder.material.add_failed'
+
+async function send(orderId: string, body: Record<string, unknown>) {
+  const reply = await addWorkOrderMaterials(orderId, body)
+  const saved = reply?.saved
+  if (!reply || (typeof saved === 'number' && saved <= 0)) throw new RequestError(nothingSaved, 400)
+  return reply
+}
+
+/** What a refusal is called. */
+export function getMaterialErrorMessage(error: unknown, fallback: string): string {
+  const message = (name: string) => t(`workorderDetail.msg.${name}`)
+  return (
+    failureText(error, {
+      contains: [
+        ['inventory.insufficient', message('insufficientStock')],
+        ['insufficient_stock', message('insufficientStock')],
+        ['workorder.material.invalid_quantity', message('invalidQuantity')],
+        ['workorder.material.missing_items', message('missingMaterialData')],
+        ['inventory.spare_part.not_found', message('partNotExist')],
+        [nothingSaved, message('materialAddFailed')],
+      ],
+      server: true,
+      fallback,
+    }) ?? fallback
+  )
+}
+
+export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
+  const { target, records, meta, saved, tell = toast } = options
+  const texts = computed(options.texts)
+  const entry = shallowReactive(emptyEntry())
+  const lists = useExclusiveOpen()
+  const { busy: submitting, run } = useBusy()
+  const latestScan = useLatest()
+
+  const parts = usePartList({
+    equipmentId: () => firstText(target(), ['equipment_id', 'asset_id']),
+    category: () => entry.category_id,
+    fields: options.partFields,
+    failed: () => texts.value.partsFailed && tell(texts.value.partsFailed),
+  })
+  const places = useOptions(async () =>
+    readList<Record<string, unknown>>(await getStorageLocationOptions('spare_part'), ['data', 'items']),
+  )
+  const locations = computed(() =>
+    flattenTree(places.options.value, {
+      id: ['location_id', 'id'],
+      name: ['name'],
+      parentId: ['parent_id'],
+    }),
+  )
+
+  function endSearches() {
+    parts.search.clear()
+    latestScan.drop()
+    lists.close()
+  }
+
+  function selectPart(part: MaterialEntry['part']) {
+    entry.part = part
+    entry.unit_cost = part?.unit_price ?? 0
+    parts.search.clear()
+    const usual = part?.storage_location_id
+    if (usual && locations.value.some(({ value }) => value === usual)) entry.storage_location_id = usual
+  }
+
+  function reset(category_id = '') {
+    Object.assign(entry, emptyEntry(), { category_id })
+    endSearches()
+  }
+
+  async function follow() {
+    endSearches()
+    selectPart(null)
+    entry.replace_quotation_item_id = ''
+    await parts.follow()
+  }
+
+  async function open() {
+    reset()
+    await Promise.all([parts.loadBasics(), places.ensure(), target() && parts.follow()])
+  }
+
+  function apply(scanned: string, label: Awaited<ReturnType<typeof parseLabel>>) {
+    const { recognized, unknownCode, batchFilled } = texts.value
+    if (label.batch) entry.batch_no = label.batch
+    if (options.unitCost === 'form' && label.price !== undefined) entry.unit_cost = label.price
+    const meaning = readLabel(label, scanned, {
+      offered: parts.offered,
+      known: parts.known,
+      categories: parts.wantedCategories,
+      keepBatch: options.keepBatch,
+    })
+    if ('batch' in meaning) {
+      entry.batch_no = meaning.batch
+      tell(batchFilled, { icon: 'success' })
+    } else if ('unknown' in meaning) {
+      // Shown where its results will stand.
+      if (lists.open.value !== 'part') lists.toggle('part')
+      parts.search.text.value = meaning.unknown
+      tell(`${unknownCode}: ${meaning.unknown}`, matchToast)
+    } else if ('outside' in meaning) {
+      const key =
+        meaning.outside === 'bom'
+          ? 'workorderDetail.material.bomScanMismatch'
+          : 'sparePartCategory.scanMismatch'
+      tell(t(key), matchToast)
+    } else {
+      selectPart(meaning.part)
+      tell(recognized(meaning.part.name, label.batch), matchToast)
+    }
+  }
+
+  async function book(order: WorkOrder) {
+    const { added, queued, notKept, failed, signedOut } = texts.value
+    const id = order.work_order_id
+    const body = materialBody(entry, {
+      notes: options.defaultNotes?.(),
+      replacedInItems: options.replacedInItems,
+    })
+    const location = locations.value.find(({ value }) => value === entry.storage_location_id)?.label ?? ''
+    const result = await sendOrQueue(() => send(id, body), {
+      url: path`/api/v1/work-orders/${id}/materials`,
+      body,
+      type: 'material',
+      workOrderId: id,
+      meta: { partName: entry.part?.name ?? '', quantity: entry.quantity, ...meta(entry, location) },
+    }).catch((error: unknown) => {
+      writeLog('error', 'components/material-form', '[Materials] neither sent nor kept:', error)
+      tell(notKept)
+      return null
+    })
+    if (!result) return
+    if ('refused' in result) {
+      writeLog('warn', 'components/material-form', '[Materials] refused:', result.refused)
+      const hasEnded = signedOut && !MobileAuth.getToken()
+      tell(hasEnded ? signedOut : getMaterialErrorMessage(result.refused, failed))
+      return
+    }
+    if ('sent' in result) {
+      tell(added, { icon: 'success' })
+      await records.load(id)
+      records.merge(result.sent.items)
+    } else {
+      tell(queued)
+      await records.showWaiting(id)
+    }
+    reset(options.keepCategory ? entry.category_id : '')
+    saved(order)
+  }
+
+  useTenantChange(() => reset())
+
+  const form = {
+    entry,
+    texts,
+    lists,
+    parts,
+    locations,
+    locationsLoading: places.loading,
+    replaceable: computed(() => {
+      const lines = records.rows
+        .filter((record) => record.quotation_item_id && !record.offline)
+        .map((record) => {
+          const value = String(record.quotation_item_id)
+          const name = getMaterialName(record) || record.part_id || t('workorderDetail.material.partDefault')
+          return { value, label: `${name} · ${record.quotation_meta?.quotation_code || value}` }
+        })
+      const none = { value: '', label: t('workorderDetail.material.replaceNone') }
+      return [none, ...new Map(lines.map((line) => [line.value, line])).values()]
+    }),
+    shortage: computed(() => shortStock(entry)),
+    complete: computed(() => Boolean(target()) && isComplete(entry)),
+    submitting,
+
+    open,
+    follow,
+    close: endSearches,
+    async setPartScope(scope: PartScope) {
+      if (options.ignoreSameScope && scope === parts.scope) return
+      selectPart(null)
+      await parts.setScope(scope)
+    },
+    selectSpareCategory(id: string) {
+      entry.category_id = id
+      const categories = parts.wantedCategories
+      if (entry.part && categories && !categories.has(entry.part.category_id ?? '')) selectPart(null)
+    },
+    selectPart,
+    async scan() {
+      const isCurrent = latestScan.start()
+      const scanned = await scanCode(texts.value.scanning)
+      if (!scanned || !isCurrent()) return
+      const label = await parseLabel(scanned)
+      if (isCurrent()) apply(scanned, label)
+    },
+    async submitMaterial() {
+      const order = target()
+      if (!order || !isComplete(entry)) return tell(texts.value.incomplete)
+      await run(() => book(order))
+    },
+    getMaterialName,
+  }
+  return proxyRefs(form)
+
+  function getMaterialName(record: MaterialRecord): string {
+    return record.part_name || (record.part_id ? parts.nameOf(record.part_id) : '')
+  }
+}

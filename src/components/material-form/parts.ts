@@ -1,0 +1,100 @@
+/** Spare parts to choose from: how they arrive, which ones a list keeps, and what a scanned label means. */
+import type { Label } from '@/composables/scan'
+import type { SparePartOption } from '@/types'
+import { matchExact } from '@/utils/match'
+import { firstOf, firstText, readList } from '@/utils/replies'
+import type { Tone } from '@/vocabulary/tone'
+
+export interface PartFields {
+  /** Where the part's number stands, the first filled one. */
+  numbers?: readonly string[]
+  /** A price of 0 is a price; else the next field is looked at. */
+  freeParts?: boolean
+}
+
+const priceFields = ['unit_price', 'current_cost', 'cost_price']
+
+/** Rows without an id can't be booked and are left out. */
+export function readParts(
+  reply: unknown,
+  { numbers = ['part_number', 'part_no'], freeParts = false }: PartFields = {},
+): SparePartOption[] {
+  return readList<Record<string, unknown>>(reply).flatMap((row) => {
+    const id = firstText(row, ['spare_part_id', 'part_id', 'value', 'id'])
+    if (!id) return []
+    const price = freeParts
+      ? firstOf(row, priceFields, 'present')
+      : priceFields.map((field) => Number(row[field])).find(Boolean)
+    return {
+      ...row,
+      spare_part_id: id,
+      part_id: firstText(row, ['part_id']) || id,
+      name: firstText(row, ['name', 'part_name', 'label']) || id,
+      part_number: firstText(row, numbers),
+      category_id: firstText(row, ['category_id']),
+      quantity: Number(row.quantity) || 0,
+      unit_price: Number(price) || 0,
+      storage_location_id: firstText(row, ['storage_location_id']),
+    }
+  })
+}
+
+/** What stands on the shelf. */
+export const partCode = (part: SparePartOption): string => part.part_number || part.spare_part_id
+
+export function stockTone(quantity: number): Tone {
+  if (quantity === 0) return 'danger'
+  return quantity > 0 && quantity <= 5 ? 'warning' : 'success'
+}
+
+export interface PartFilter {
+  text?: string
+  /** The chosen category with all below it; without it every category. */
+  categories?: ReadonlySet<string> | null
+}
+
+export function filterParts(
+  parts: readonly SparePartOption[],
+  { text = '', categories }: PartFilter,
+): SparePartOption[] {
+  const wanted = text.trim().toLowerCase()
+  return parts.filter(
+    (part) =>
+      (!categories || categories.has(part.category_id ?? '')) &&
+      [part.name, part.spare_part_id, part.part_number].some((word) => word.toLowerCase().includes(wanted)),
+  )
+}
+
+export type LabelMeaning =
+  | { part: SparePartOption }
+  /** Known, but not to be chosen here. */
+  | { outside: 'bom' | 'category' }
+  /** No part is called so. */
+  | { unknown: string }
+  /** Nothing to look the code up in, or no code at all: the label tells a batch. */
+  | { batch: string }
+
+export interface LabelContext {
+  /** The parts offered now, and all that are known. */
+  offered: readonly SparePartOption[]
+  known: readonly SparePartOption[]
+  categories?: ReadonlySet<string> | null
+  /** Of a label without a code, the batch that was read counts; else its whole text. */
+  keepBatch?: boolean
+}
+
+export function readLabel(
+  label: Label,
+  scanned: string,
+  { offered, known, categories, keepBatch = false }: LabelContext,
+): LabelMeaning {
+  const code = label.code || label.raw
+  if (!code) return { batch: (keepBatch && label.batch) || scanned }
+  if (known.length === 0) return { batch: label.batch || scanned }
+  const find = (parts: readonly SparePartOption[]) =>
+    matchExact(parts, code, ['part_number', 'spare_part_id', 'name'])[0]
+  const part = find(offered)
+  if (!part) return find(known) ? { outside: 'bom' } : { unknown: code }
+  if (categories && part.category_id && !categories.has(part.category_id)) return { outside: 'category' }
+  return { part }
+}
