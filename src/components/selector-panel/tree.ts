@@ -1,0 +1,31 @@
+/** Which entries of a tree a selector shows. Options stand parents first, as `flattenTree` gives them. */
+import { withDescendants, type TreeOption } from '@/utils/options'
+
+/** With a text: the entries that hold it, with all above and below them. Else what is unfolded. */
+export function visibleOptions<R>(
+  options: readonly TreeOption<R>[],
+  text: string,
+  unfolded: ReadonlySet<string>,
+): TreeOption<R>[] {
+  const wanted = text.trim().toLowerCase()
+  if (!wanted) {
+    const shown = new Set<string>()
+    return options.filter(({ value, parentId }) => {
+      const isShown = !parentId || (shown.has(parentId) && unfolded.has(parentId))
+      if (isShown) shown.add(value)
+      return isShown
+    })
+  }
+  const byId = new Map(options.map((option) => [option.value, option]))
+  const kept = new Set<string>()
+  for (const option of options) {
+    if (!option.label.toLowerCase().includes(wanted)) continue
+    for (const id of withDescendants(options, option.value)) kept.add(id)
+    let above = byId.get(option.parentId)
+    while (above && !kept.has(above.value)) {
+      kept.add(above.value)
+      above = byId.get(above.parentId)
+    }
+  }
+  return options.filter(({ value }) => kept.has(value))
+}
