@@ -162,6 +162,27 @@ function createCompany(profile: Profile): Company {
     ])
   }
 
+  // Open orders of a group come with a part that was quoted to the customer.
+  for (const order of orders) {
+    if (!order.hierarchy_group_id || order.completed_at) continue
+    const type = equipment.find((one) => one.equipment_id === order.equipment_id)?.equipment_type_id
+    const part = parts.find((one) => one.fits.includes(String(type)))!
+    const number = order.work_order_id.slice(3)
+    company.materials.set(order.work_order_id, [
+      {
+        id: `MAT-${number}`,
+        part_id: part.part_id,
+        part_code: part.part_number,
+        part_name: part.name,
+        quantity: 1,
+        unit_cost: part.unit_price,
+        quotation_item_id: `QI-${number}`,
+        quotation_meta: { quotation_code: `QT-${number}` },
+        created_at: order.created_at,
+      },
+    ])
+  }
+
   const types = Object.keys(noticeWriters)
   for (const person of people) {
     types.forEach((type, index) => addNotice(company, person, type, { age: (types.length - index) * 0.45 }))

@@ -42,6 +42,8 @@ interface Line {
 const sum = (lines: Line[], part: SparePart) =>
   lines.filter((one) => one.part === part).reduce((total, one) => total + one.quantity, 0)
 
+let bookings = 0
+
 /** Spare parts taken for a work order. Either every line is booked or none. */
 export const materials = () =>
   new Hono<Env>()
@@ -69,11 +71,15 @@ export const materials = () =>
       const short = lines.some(({ part }) => sum(lines, part) > part.quantity)
       if (short && body.allow_adjust !== true) throw new Refusal(422, 'inventory.insufficient', '库存不足')
 
-      const booked = company.materials.get(work_order_id) ?? []
-      const saved = lines.map<MaterialRecord>(({ part, quantity, body: row }, index) => {
+      const before = company.materials.get(work_order_id) ?? []
+      const replaced = before.find(
+        (one) => one.quotation_item_id && one.quotation_item_id === body.replace_quotation_item_id,
+      )
+      const booked = before.filter((one) => one !== replaced)
+      const saved = lines.map<MaterialRecord>(({ part, quantity, body: row }) => {
         part.quantity = Math.max(0, part.quantity - quantity)
         return {
-          id: `MAT-${work_order_id.slice(3)}-${booked.length + index + 1}`,
+          id: `MAT-${work_order_id.slice(3)}-${++bookings}`,
           part_id: part.part_id,
           part_code: part.part_number,
           part_name: part.name,
@@ -82,6 +88,10 @@ export const materials = () =>
           storage_location_id: textOf(row.storage_location_id),
           batch_no: textOf(row.batch_no),
           notes: textOf(body.notes),
+          ...(replaced && {
+            quotation_item_id: replaced.quotation_item_id,
+            quotation_meta: replaced.quotation_meta,
+          }),
           created_at: now(),
         }
       })
