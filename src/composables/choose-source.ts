@@ -1,5 +1,5 @@
 /** Camera or album? `components/base/ConfirmHost.vue` draws the sheet. */
-import { readonly, shallowRef, type Ref } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { stack, whenTopCloses, type Screen } from '@/platform/pages'
 
 export interface SourceSheetTexts {
@@ -21,7 +21,7 @@ export interface SourceQuestion {
 }
 
 const question = shallowRef<SourceQuestion | null>(null)
-export const openSourceQuestion = readonly(question) as Readonly<Ref<SourceQuestion | null>>
+export const openSourceQuestion = computed(() => question.value)
 
 /** null when the user backed out. The sheet is gone before the answer comes. */
 export function chooseSource(texts: SourceSheetTexts): Promise<Source | null> {

@@ -1,5 +1,5 @@
 /** Questions and notices above everything else on a screen. `components/base/ConfirmHost.vue` draws them. */
-import { readonly, ref, shallowRef, type Ref } from 'vue'
+import { computed, readonly, ref, shallowRef, type Ref } from 'vue'
 import { stack, whenTopCloses, type Screen } from '@/platform/pages'
 import { writeLog } from '@/utils/log'
 
@@ -36,7 +36,7 @@ export interface Question extends ConfirmOptions {
 const question = shallowRef<Question | null>(null)
 const acting = ref(false)
 
-export const openQuestion = readonly(question) as Readonly<Ref<Question | null>>
+export const openQuestion = computed(() => question.value)
 export const isActing = readonly(acting)
 
 const waiting: (() => void)[] = []
