@@ -8,8 +8,6 @@ import { coverWithFullView } from './pages'
 export interface Scanner {
   /** Shows the camera in the element and looks for codes. */
   watch(video: HTMLVideoElement): Promise<void>
-  /** Null where the camera has no lamp. */
-  lamp: (() => Promise<void>) | null
   close(): void
 }
 
@@ -25,13 +23,11 @@ export async function scan(): Promise<string | null> {
   const closed = new AbortController()
   const found = new Promise<string | null>((resolve, reject) => {
     const scanner: Scanner = {
-      lamp: null,
       close: () => resolve(null),
       async watch(video) {
         try {
           stream = await openCamera()
           if (closed.signal.aborted) return stopCamera(stream)
-          openScanner.value = { ...scanner, lamp: lampOf(stream) }
           video.srcObject = stream
           const [codes] = await Promise.all([loadDetector(), video.play()])
           while (!closed.signal.aborted) {
@@ -69,17 +65,5 @@ const openCamera = () =>
   })
 
 const stopCamera = (stream: MediaStream) => stream.getTracks().forEach((track) => track.stop())
-
-/** Cellars are dark. */
-function lampOf(stream: MediaStream): Scanner['lamp'] {
-  const [camera] = stream.getVideoTracks()
-  const capabilities = camera?.getCapabilities?.() as { torch?: boolean } | undefined
-  if (!camera || !capabilities?.torch) return null
-  let isOn = false
-  return async () => {
-    isOn = !isOn
-    await camera.applyConstraints({ advanced: [{ torch: isOn } as MediaTrackConstraintSet] })
-  }
-}
 
 const loadDetector = async () => (await import('./code-detector')).detector('qr_code')
