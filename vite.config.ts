@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { VitePWA } from 'vite-plugin-pwa'
+import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 
 /** The app's own files are kept on the device, so that it starts without a network. Nothing else is. */
@@ -34,8 +35,31 @@ const offlineStart = VitePWA({
   },
 })
 
+/**
+ * All icons stand in one module, which a build keeps in one piece: the first screen would load those of every screen.
+ * Taken from their own files, each goes to the screens that draw it.
+ */
+const iconsByFile: Plugin = {
+  name: 'icons-by-file',
+  apply: 'build',
+  transform: {
+    filter: { code: '@fortawesome/free-' },
+    handler: (code) =>
+      code.replace(
+        /import\s*\{([^}]+)\}\s*from\s*['"](@fortawesome\/free-\w+-svg-icons)['"]/g,
+        (_, names: string, icons: string) =>
+          names
+            .split(',')
+            .map((name) => name.trim())
+            .filter(Boolean)
+            .map((name) => `import { ${name} } from '${icons}/${name.split(' ')[0]}'`)
+            .join(';'),
+      ),
+  },
+}
+
 export default defineConfig({
-  plugins: [vue(), offlineStart],
+  plugins: [vue(), iconsByFile, offlineStart],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   build: { target: 'es2022', chunkSizeWarningLimit: 900 },
   server: { port: 5173 },
