@@ -130,7 +130,5 @@ it('names only texts that the catalogue has', () => {
     const [namespace, ...rest] = key.split('.')
     return !Object.hasOwn(catalogue[`../locales/zh-CN/${namespace}.json`] ?? {}, rest.join('.'))
   })
-  // The inspection screens bring the rest of their texts with them.
-  const awaited = /^inspection(\.severity|Create\.priority)/
-  expect(missing.filter((key) => !awaited.test(key))).toEqual([])
+  expect(missing).toEqual([])
 })
