@@ -1,0 +1,129 @@
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { afterEach, expect, it, vi } from 'vitest'
+import { nextTick, ref } from 'vue'
+import { chooseSource } from '@/composables/choose-source'
+import { confirm } from '@/composables/confirm'
+import { useExclusiveOpen } from '@/composables/exclusive-open'
+import { newScreen, stack, tell } from '@/platform/pages'
+import ConfirmHost from './ConfirmHost.vue'
+import SelectField from './SelectField.vue'
+import Sheet from './Sheet.vue'
+
+enableAutoUnmount(afterEach)
+afterEach(() => {
+  stack.value = []
+})
+
+const inBody = (selector: string) => document.body.querySelector<HTMLElement>(selector)
+const dialog = () => inBody('[role=dialog]')
+const button = (text: string) =>
+  [...document.querySelectorAll('button')].find((found) => found.textContent?.trim() === text)!
+const press = (key: string, target = dialog()) =>
+  target!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+const host = () => mount(ConfirmHost, { attachTo: document.body })
+
+it('keeps a question open while its action runs, and after it failed', async () => {
+  host()
+  let finish = (_: boolean) => {}
+  const run = vi.fn(() => new Promise<boolean>((resolve) => (finish = resolve)))
+  const answer = confirm({ title: 'Close?', ok: 'Yes', input: { required: true }, run })
+  await nextTick()
+  expect(button('Yes').disabled).toBe(true)
+
+  const text = inBody('textarea') as HTMLTextAreaElement
+  text.value = ' worn '
+  text.dispatchEvent(new Event('input'))
+  await nextTick()
+  button('Yes').click()
+  await nextTick()
+  press('Escape')
+  inBody('.mask')!.click()
+  await nextTick()
+  expect(dialog()).not.toBeNull()
+
+  finish(false)
+  await vi.waitFor(() => expect(inBody('[aria-busy]')).toBeNull())
+  button('Yes').click()
+  finish(true)
+  expect(await answer).toBe('worn')
+  expect(run).toHaveBeenCalledTimes(2)
+  expect(run).toHaveBeenCalledWith('worn')
+})
+
+it('answers one question after the other, and no when the screen is left', async () => {
+  const screen = newScreen('index')
+  stack.value = [screen]
+  host()
+  const first = confirm({ title: 'First', ok: 'One' })
+  const second = confirm({ title: 'Second', ok: 'Two' })
+  const source = chooseSource({ title: 'Photo', camera: 'Camera', album: 'Album' })
+  await nextTick()
+  expect(button('Two')).toBeUndefined()
+  button('One').click()
+  expect(await first).toBe('')
+  await nextTick()
+  expect(button('Two')).toBeDefined()
+  tell(screen, 'unload')
+  expect([await second, await source]).toEqual([false, null])
+})
+
+it('hides a layer with its screen', async () => {
+  const screen = newScreen('index')
+  stack.value = [screen]
+  mount(Sheet, { props: { open: true, title: 'Order', screen }, attachTo: document.body })
+  await nextTick()
+  const isHidden = () => dialog()!.closest('[style*="display: none"]') !== null
+  expect(isHidden()).toBe(false)
+  stack.value = [screen, newScreen('profile')]
+  await nextTick()
+  expect(isHidden()).toBe(true)
+})
+
+it('gives the focus back to where it was', async () => {
+  const opener = document.body.appendChild(document.createElement('button'))
+  opener.focus()
+  const sheet = mount(Sheet, { props: { open: false, title: 'Order' }, attachTo: document.body })
+  await sheet.setProps({ open: true })
+  await nextTick()
+  expect(document.activeElement).toBe(dialog())
+  press('Escape')
+  expect(sheet.emitted('close')).toHaveLength(1)
+  await sheet.setProps({ open: false })
+  expect(document.activeElement).toBe(opener)
+})
+
+it('opens one field of a group at a time and tells also of the entry that is chosen already', async () => {
+  const group = useExclusiveOpen()
+  const options = [
+    { value: 'a', label: 'A' },
+    { value: 'b', label: 'B' },
+  ]
+  const field = (name: string) =>
+    mount(SelectField, { props: { modelValue: 'a', options, group, name }, attachTo: document.body })
+  const [type, status] = [field('type'), field('status')]
+  await type.get('.box').trigger('click')
+  expect(type.findAll('[role=option]')).toHaveLength(2)
+  await status.get('.box').trigger('click')
+  expect(type.find('[role=option]').exists()).toBe(false)
+  await status.get('[role=option]').trigger('click')
+  expect(status.emitted('pick')).toEqual([[options[0]]])
+  expect(group.open.value).toBe('')
+})
+
+it('lists what the server found, and the options again when the search is emptied', async () => {
+  const text = ref('')
+  const rows = ref([{ value: 'x', label: 'Found' }])
+  const search = { text, rows, searching: ref(false), now: async () => {}, clear: () => (text.value = '') }
+  const options = [{ value: 'a', label: 'A' }]
+  const field = mount(SelectField, {
+    props: { modelValue: '', options, search: search as never },
+    attachTo: document.body,
+  })
+  const listed = () => field.findAll('[role=option] .words').map((found) => found.text())
+  await field.get('.box').trigger('click')
+  expect(listed()).toEqual(['A'])
+  await field.get('input').setValue('f')
+  expect(listed()).toEqual(['Found'])
+  await field.get('.box').trigger('click')
+  expect(text.value).toBe('')
+})
