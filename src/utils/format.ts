@@ -103,6 +103,13 @@ export const quantity = (value: unknown): string => String(Number(finite(value).
 export const oneDecimal = (value: unknown, unit = ''): string =>
   isEmpty(value) || Number.isNaN(Number(value)) ? '-' : Number(value).toFixed(1) + unit
 
+/** "512 B", "1.5 KB", "24.0 MB". */
+export function byteSize(bytes: number | null | undefined): string {
+  const size = Math.max(0, bytes ?? 0)
+  if (size < 1024) return `${size} B`
+  return size < 1_048_576 ? `${(size / 1024).toFixed(1)} KB` : `${(size / 1_048_576).toFixed(1)} MB`
+}
+
 /** "12,345.678": grouped by thousands, at most three decimals; what is no number counts as 0. */
 export const grouped = (value: unknown): string =>
   finite(value).toLocaleString(undefined, { maximumFractionDigits: 3 })

@@ -1,0 +1,91 @@
+/** Which notices the user wants, and when. The server keeps them and gets them back whole. */
+import { ref } from 'vue'
+import { useBusy } from '@/composables/busy'
+import { useLatest } from '@/composables/latest'
+import { toast } from '@/platform/toast'
+import { apiRequest } from '@/utils/api'
+import { translate as t } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+
+export interface NotificationPreferences {
+  channels: Record<string, boolean>
+  categories: Record<string, boolean>
+  /** "22:00", null when never set. */
+  quiet_hours_start: string | null
+  quiet_hours_end: string | null
+}
+
+const address = '/api/v1/notifications/preferences'
+
+/** The order of the switches. What the server knows beyond these goes back as it came. */
+export const switches = {
+  channels: { in_app: 'inApp', email: 'email', wechat: 'wechat', push: 'push' },
+  categories: {
+    approval: 'approval',
+    work_order: 'workOrder',
+    dispatch: 'dispatch',
+    alert: 'alert',
+    system: 'system',
+  },
+}
+
+export const mergePreferences = (reply: Partial<NotificationPreferences>): NotificationPreferences => ({
+  channels: { in_app: true, websocket: true, email: false, wechat: false, push: true, ...reply.channels },
+  categories: {
+    approval: true,
+    work_order: true,
+    dispatch: true,
+    alert: true,
+    system: true,
+    ...reply.categories,
+  },
+  quiet_hours_start: reply.quiet_hours_start ?? null,
+  quiet_hours_end: reply.quiet_hours_end ?? null,
+})
+
+export function usePreferences() {
+  const preferences = ref(mergePreferences({}))
+  const isOpen = ref(false)
+  const loads = useBusy()
+  const saves = useBusy()
+  const latest = useLatest()
+  const log = (text: string, error: unknown) =>
+    writeLog('warn', 'pages/profile/profile', `[Profile] ${text}`, error)
+
+  return {
+    preferences,
+    isOpen,
+    loading: loads.busy,
+    saving: saves.busy,
+
+    /** Opens only with what the server holds: saving defaults would overwrite it. */
+    open: () =>
+      loads.run(async () => {
+        const isCurrent = latest.start()
+        try {
+          const reply = await apiRequest<Partial<NotificationPreferences>>(address)
+          if (typeof reply !== 'object' || reply === null) throw new TypeError('no preferences')
+          if (!isCurrent()) return
+          preferences.value = mergePreferences(reply)
+          isOpen.value = true
+        } catch (error) {
+          log('加载通知设置失败:', error)
+          if (isCurrent()) toast(t('notification.loadFailed'))
+        }
+      }),
+
+    save: () =>
+      saves.run(async () => {
+        try {
+          await apiRequest(address, { method: 'PUT', data: preferences.value })
+          isOpen.value = false
+          toast(t('notification.saveSuccess'), { icon: 'success' })
+        } catch (error) {
+          log('保存通知设置失败:', error)
+          toast(t('notification.saveFailed'))
+        }
+      }),
+  }
+}
+
+export type Preferences = ReturnType<typeof usePreferences>

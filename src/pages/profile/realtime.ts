@@ -1,0 +1,21 @@
+import { readonly, ref } from 'vue'
+import { useBus } from '@/composables/screen'
+import * as bus from '@/platform/bus'
+import type { Page } from '@/platform/pages'
+import { toast } from '@/platform/toast'
+import { translate as t } from '@/utils/i18n'
+
+/** The root owns the connection: it is asked, told, and reports. */
+export function useRealtimeSwitch(page: Page<'profile'>) {
+  const connected = ref(false)
+  useBus('ws-status-changed', (isOpen) => (connected.value = Boolean(isOpen)))
+  page.onShow(() => bus.emit('ws-status-query'))
+  return {
+    connected: readonly(connected),
+    toggle(): void {
+      const text = connected.value ? 'notification.wsDisconnected' : 'notification.wsConnecting'
+      bus.emit('ws-toggle')
+      toast(t(text))
+    },
+  }
+}
