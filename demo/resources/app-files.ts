@@ -1,6 +1,6 @@
 /** The built app, beside the interface that it calls. */
 import { serveStatic } from '@hono/node-server/serve-static'
-import { Hono } from 'hono'
+import { Hono, type MiddlewareHandler } from 'hono'
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -34,21 +34,19 @@ export const versionFeed = (version: { name: string; code: number }) => ({
 })
 
 export function appFiles(dist: string, version: { name: string; code: number }) {
-  const files = existsSync(dist)
+  // Without a build there is nothing to serve: the interface alone is enough for daily work.
+  const files: MiddlewareHandler = existsSync(dist)
     ? serveStatic({
         root: dist,
         onFound: (path, ask) => ask.header('Cache-Control', /[\\/]assets[\\/]/.test(path) ? forever : fresh),
       })
-    : undefined
+    : (_ask, next) => next()
   return new Hono()
     .get('/docs', (ask) => ask.html(docs))
     .get('/app/download/version.json', (ask) =>
       ask.json(versionFeed(version), 200, { 'Cache-Control': fresh }),
     )
-    .get('*', async (ask, next) => {
-      const answer = await files?.(ask, next)
-      if (answer) return answer
-    })
+    .get('*', files)
     .get('*', async (ask) => {
       // Links from outside, such as /app/open/landing/…, open the app, which reads its own address.
       const page = ask.req.header('Accept')?.includes('text/html')
