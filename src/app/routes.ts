@@ -55,7 +55,7 @@ export async function loadScreen(name: RouteName): Promise<Component> {
   const [file] = await Promise.all([load?.(), name === 'login' || ensureTexts()])
   if (file) return file.default
   const { default: Developing } = await import('@/components/developing/Developing.vue')
-  return () => h(Developing, { title: routes[name].title })
+  return () => h(Developing, { name, title: routes[name].title })
 }
 
 const mainScreens: RouteName[] = ['index', 'workorders', 'workbench', 'approval', 'profile']
