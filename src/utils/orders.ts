@@ -17,7 +17,8 @@ export function isGroup(record: OrderRecord | null | undefined): record is Hiera
   return Boolean(record && (record.isGroup || record.hierarchy_group_id || record.is_hierarchy))
 }
 
-const childrenOf = (group: HierarchyGroup): WorkOrder[] =>
+/** The orders of a group, an empty list without any. */
+export const childrenOf = (group: HierarchyGroup): WorkOrder[] =>
   Array.isArray(group.work_orders) ? group.work_orders : []
 
 /** Submitter, approval and start rule of a group are those of its first order. */

@@ -1,0 +1,23 @@
+import type { ApprovalStep } from '@/types'
+import { translate } from '@/utils/i18n'
+import { approvalStatus, cardStepLabels } from '@/vocabulary/approval-status'
+import { tagOf, type Tag } from '@/vocabulary/label'
+
+export interface StepLine {
+  name: string
+  tag: Tag
+  person?: string
+  time?: string
+  comment?: string
+  /** How several approvers decide together. */
+  mode?: string
+}
+
+/** The steps on the cards of the task center. */
+export function describeCardStep(step: ApprovalStep): StepLine {
+  return {
+    name: step.step_name || translate('approval.stepN', { n: step.step_number }),
+    person: step.approver_name || translate('approval.toBeAssigned'),
+    tag: tagOf(cardStepLabels, approvalStatus(step.status)),
+  }
+}

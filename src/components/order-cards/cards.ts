@@ -1,0 +1,94 @@
+/** What lists say of an order or a group. A screen hands these to its cards and changes what it says otherwise. */
+import { faBuilding, faCalendar, faTag, faUser, type IconDefinition } from '@fortawesome/free-solid-svg-icons'
+import type { GroupStatusSummary, HierarchyGroup, WorkOrder } from '@/types'
+import { formatTime } from '@/utils/format'
+import { translate as t } from '@/utils/i18n'
+import { assignee, assignees, groupTitle } from '@/utils/orders'
+import type { Tag } from '@/vocabulary/label'
+import { drawerLabels } from '@/vocabulary/order-status'
+import { approvalPriorityLabels, listPriority } from '@/vocabulary/priority'
+
+export interface CardFact {
+  text: string
+  icon?: IconDefinition
+  /** Nothing is known: "unassigned". */
+  faint?: boolean
+}
+
+export interface OrderCardData {
+  title: string
+  /** Type and status, beside the title. */
+  tags?: Tag[]
+  /** One line of facts below the title. */
+  meta?: CardFact[]
+  /** Facts with a line of their own. */
+  lines?: CardFact[]
+  assignee?: CardFact
+  priority?: Tag
+  time?: string
+}
+
+export interface GroupCardData {
+  title: string
+  /** The plan that made the group. */
+  plan: string
+  lines?: CardFact[]
+  meta?: CardFact[]
+  counts?: Tag[]
+  /** With it the card ends in a line that tells what it is and since when. */
+  time?: string
+}
+
+/** `title` is what the order is called without a title of its own. */
+export function orderCard(order: WorkOrder, status: Tag, title = order.equipment_name): OrderCardData {
+  const person = assignee(order)
+  return {
+    title: order.title || title || order.work_order_id,
+    tags: [{ text: order.type ?? '', tone: 'neutral' }, status],
+    meta: [
+      { text: order.customer_name ?? '', icon: faBuilding },
+      { text: order.equipment_type_name ?? '', icon: faTag },
+    ],
+    assignee: { text: person || t('workorderDetail.unassigned'), icon: faUser, faint: !person },
+    priority: priorityTag(order.priority),
+    time: formatTime(order.created_at, 'minute'),
+  }
+}
+
+/** The word as sent, in the colour of its level. */
+export const priorityTag = (priority: unknown): Tag => ({
+  text: String(priority ?? ''),
+  tone: approvalPriorityLabels[listPriority(priority)]!.tone!,
+})
+
+export function groupCard(group: HierarchyGroup): GroupCardData {
+  const time = formatTime(group.created_at, 'minute')
+  return {
+    title: groupTitle(group),
+    plan: group.hierarchy_plan_name || t('tasks.hierarchyTask'),
+    meta: [
+      { text: time, icon: faCalendar },
+      { text: assignees(group), icon: faUser },
+    ],
+    counts: countTags(group.status_summary),
+    time,
+  }
+}
+
+const countKeys = {
+  pending: 'status.pending',
+  'in-progress': 'status.inProgress',
+  draft_completed: 'status.draftCompleted',
+  completed: 'status.completed',
+}
+export type CountKeys = Partial<typeof countKeys>
+
+/** "Pending 3": a chip for each status in `keys`; orders that wait to be submitted are told only when there are some. */
+export function countTags(summary: GroupStatusSummary | undefined, keys: CountKeys = countKeys): Tag[] {
+  return Object.entries(keys).flatMap(([status, key]) => {
+    const count = Number(summary?.[status]) || 0
+    if (status === 'draft_completed' && count === 0) return []
+    const tone = drawerLabels[status.replace('draft_', 'draft-')]!.tone!
+    return { text: `${t(key)} ${count}`, tone }
+  })
+}
