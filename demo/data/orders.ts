@@ -31,7 +31,7 @@ const repairs: Task[] = [
 const groupPlans = ['月度联合点检', '季度设备点检', '节前安全检查', '停机检修计划']
 
 const finished = ['completed', 'completed', 'completed', 'rated', 'rated', 'cancelled']
-const priorities = ['low', 'medium', 'medium', 'medium', 'high', 'urgent']
+const priorities = ['低', '中', '中', '中', '高', '紧急']
 
 interface Options {
   equipment: Equipment[]

@@ -302,6 +302,11 @@ export function useEquipmentPopup(options: EquipmentPopupOptions) {
 
     repairing: readonly(repairing),
     repairFor,
+    /** Reports a fault without an equipment chosen yet. */
+    report(): void {
+      repairFor.value = null
+      repairing.value = true
+    },
     repair(): void {
       const shown = equipment.value
       if (!shown?.equipment_id) {

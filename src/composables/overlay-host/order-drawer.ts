@@ -223,6 +223,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     toggleFavorite: star.toggle,
     refreshFavorite: star.refresh,
     start: startShown,
+    starting: starting.busy,
 
     async viewSop(): Promise<void> {
       const shown = record.value
