@@ -1,0 +1,163 @@
+import { effectScope, reactive, type EffectScope } from 'vue'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import * as store from '@/platform/store'
+import { shownToast } from '@/platform/toast'
+import { openHome } from '@/utils/deep-link'
+import { initLocale } from '@/utils/i18n'
+import { outcomeOf, useServerSettings } from './server-settings'
+import { useSignIn } from './sign-in'
+import { preselect, useTenants } from './tenants'
+
+interface Sent {
+  url: string
+  headers?: Record<string, string>
+  body?: string
+}
+const request = vi.hoisted(() => vi.fn())
+vi.mock('@/platform/http', () => ({ request }))
+vi.mock('@/utils/deep-link', () => ({ openHome: vi.fn() }))
+
+const east = { tenant_id: 'T-1', tenant_name: 'East', tenant_code: 'e' }
+const port = { tenant_id: 'T-2', tenant_name: 'Port', tenant_code: 'p' }
+const user = { user_id: 'U-1', username: 'wang', permissions: ['a'] }
+
+/** What the server answers, by the end of the address. */
+let answers: Record<string, { status: number; body: unknown }>
+const sentTo = (end: string): Sent[] =>
+  request.mock.calls.map(([sent]) => sent as Sent).filter(({ url }) => url.endsWith(end))
+
+let scope: EffectScope
+function open() {
+  const form = reactive({ username: '', password: '', remember: false })
+  return scope.run(() => {
+    const tenants = useTenants(form)
+    const settings = useServerSettings(tenants.forget)
+    return { form, tenants, settings, ...useSignIn(form, tenants, settings) }
+  })!
+}
+
+beforeEach(async () => {
+  // The database in memory works with the others.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.mocked(openHome).mockClear()
+  answers = {
+    'verify-credentials': {
+      status: 200,
+      body: { accessible_tenants: [east, port], default_tenant_id: 'T-2' },
+    },
+    login: { status: 200, body: { access_token: 'new', user } },
+  }
+  request.mockReset().mockImplementation(async ({ url }: Sent) => {
+    return answers[url.split('/').at(-1)!] ?? { status: 200, body: {} }
+  })
+  for (const key of ['kalvio_token', 'kalvio_user', 'kalvio_permissions', 'kalvio_last_tenant_id'] as const) {
+    store.remove(key)
+  }
+  shownToast.value = null
+  store.set('kalvio_language', 'zh-CN')
+  await initLocale()
+  scope = effectScope()
+})
+afterEach(() => {
+  scope.stop()
+  vi.useRealTimers()
+})
+
+describe('the tenants that the credentials open', () => {
+  it.each([
+    ['T-2', 'T-1', port],
+    ['gone', 'T-2', east],
+    [undefined, 'T-2', port],
+    [undefined, 'gone', east],
+  ])('last used %s, named by the server %s', (last, named, expected) => {
+    expect(preselect([east, port], last, { default_tenant_id: named })).toBe(expected)
+  })
+
+  it('are asked for when the typing rests, and never shown for other credentials', async () => {
+    const { form, tenants } = open()
+    form.username = 'wang'
+    form.password = 'secre'
+    await vi.advanceTimersByTimeAsync(700)
+    form.password = 'secret'
+    await vi.advanceTimersByTimeAsync(700)
+    expect(request).not.toHaveBeenCalled()
+    let reply = (_: unknown) => {}
+    request.mockReturnValueOnce(new Promise((resolve) => (reply = resolve)))
+    await vi.advanceTimersByTimeAsync(100)
+    expect(tenants.verifying.value).toBe(true)
+    form.username = 'li'
+    reply(answers['verify-credentials'])
+    await vi.advanceTimersByTimeAsync(1)
+    expect([tenants.verifying.value, tenants.tenants.value]).toEqual([false, []])
+    await vi.advanceTimersByTimeAsync(800)
+    expect(tenants.tenants.value).toEqual([east, port])
+  })
+})
+
+describe('signing in', () => {
+  const submit = async (screen: ReturnType<typeof open>, username = 'wang') => {
+    screen.form.username = username
+    screen.form.password = 'secret '
+    const done = screen.submit()
+    await vi.advanceTimersByTimeAsync(600)
+    await done
+  }
+
+  it('checks the name as typed, sends it trimmed to the chosen tenant and goes home', async () => {
+    await submit(open(), ' wang ')
+    expect(sentTo('verify-credentials').map(({ body }) => JSON.parse(body!))).toEqual([
+      { username: ' wang ', password: 'secret ' },
+    ])
+    const [login] = sentTo('login')
+    expect(JSON.parse(login!.body!)).toEqual({ username: 'wang', password: 'secret ' })
+    expect(login!.headers).toEqual({ 'Content-Type': 'application/json', 'X-Tenant-ID': 'T-2' })
+    expect(store.get('kalvio_token')).toBe('new')
+    expect(store.get('kalvio_last_tenant_id')).toBe('T-2')
+    expect(openHome).toHaveBeenCalledOnce()
+  })
+
+  it.each([
+    ['a wrong password', { 'verify-credentials': { status: 401, body: {} } }, '用户名或密码错误'],
+    ['words of the server', { login: { status: 423, body: { detail: '账号已锁定' } } }, '账号已锁定'],
+    ['a refusal without words', { login: { status: 500, body: '' } }, '登录失败'],
+    ['no token', { login: { status: 200, body: { user } } }, '登录失败，请检查网络连接'],
+    [
+      'a token that the server itself refuses',
+      {
+        login: { status: 200, body: { access_token: 'new', user: { ...user, permissions: [] } } },
+        me: { status: 401, body: {} },
+      },
+      '登录失败，请检查网络连接',
+    ],
+  ])('says so after %s', async (_, replies, text) => {
+    Object.assign(answers, replies)
+    await submit(open())
+    expect(shownToast.value?.text).toBe(text)
+    expect(store.get('kalvio_token')).toBeUndefined()
+    expect(openHome).not.toHaveBeenCalled()
+  })
+})
+
+describe('the server address', () => {
+  it.each([
+    [200, true],
+    [403, true],
+    [404, false],
+    [500, false],
+  ])('answers %i', (status, ok) => {
+    expect(outcomeOf(status).ok).toBe(ok)
+  })
+
+  it('changes after the sign-out: the old token never reaches the new server', async () => {
+    store.set('api_base_url', 'http://old:8000')
+    store.set('kalvio_token', 'old token')
+    store.set('kalvio_last_tenant_id', 'T-1')
+    const { settings } = open()
+    settings.address.value = 'new.example/path'
+    await settings.save()
+    expect(sentTo('logout').map(({ url }) => url)).toEqual(['http://old:8000/api/v1/auth/logout'])
+    expect(store.get('api_base_url')).toBe('http://new.example')
+    expect([store.get('kalvio_token'), store.get('kalvio_last_tenant_id')]).toEqual([undefined, undefined])
+    store.remove('api_base_url')
+  })
+})

@@ -1,0 +1,140 @@
+import { effectScope } from 'vue'
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import * as store from '@/platform/store'
+import { shownToast } from '@/platform/toast'
+import type { OfflineRequest, TopNotice } from '@/types'
+import { ensureTexts, initLocale } from '@/utils/i18n'
+import { routeFromProfile } from './notice-route'
+import { mergePreferences, usePreferences } from './notification-preferences'
+import { describeDraft, describeRequest } from './offline-data'
+import { mistakeIn, usePasswordChange } from './password'
+import { countOrders, overviewStats, useWorkStats } from './work-stats'
+
+const request = vi.hoisted(() => vi.fn())
+vi.mock('@/platform/http', () => ({ request }))
+
+beforeAll(async () => {
+  store.set('kalvio_language', 'zh-CN')
+  await initLocale()
+  await ensureTexts()
+})
+beforeEach(() => {
+  request.mockReset()
+  shownToast.value = null
+})
+const answer = (body: unknown, status = 200) => ({ status, body })
+
+describe('work figures', () => {
+  const orders = ['进行中', 'PENDING', '已完成', 'cancelled'].map((status) => ({ status })) as never[]
+
+  it('come from the overview, where a 0 counts, else from the orders', () => {
+    expect(countOrders(orders)).toEqual({ total: 4, pending: 2, completed: 1 })
+    const overview = { pending_work_orders: { total: 0 }, stats: { total_assigned: null } }
+    expect(overviewStats(overview as never, countOrders(orders))).toEqual({
+      total: 0,
+      pending: 0,
+      completed: 1,
+    })
+  })
+
+  it('are those of last time without a network', async () => {
+    const before = { total: 7, pending: 2, completed: 5 }
+    store.set('user_work_stats', before)
+    request.mockRejectedValue(new Error('offline'))
+    const { stats, load } = effectScope().run(useWorkStats)!
+    await load()
+    expect(stats.value).toEqual(before)
+  })
+})
+
+describe('waiting work', () => {
+  it.each([
+    [{ type: 'comment', workOrderId: 'WO-7', content: '异响' }, 'WO-7 [备注: 异响]'],
+    [{ type: 'comment', workOrderId: 'WO-7' }, 'WO-7 [备注]'],
+    [{ type: 'extra_finding', work_order_id: 'WO-8', equipment_name: '1号梯' }, 'WO-8 - 1号梯 [额外发现]'],
+    [{ type: 'material' }, '未知'],
+  ])('%o', (metadata, line) => {
+    expect(describeRequest({ metadata } as OfflineRequest)).toBe(line)
+  })
+
+  it('names drafts by their order, else by their own id', () => {
+    const timestamp = new Date(2025, 11, 20, 16, 25).getTime()
+    const data = { workOrder: { work_order_id: 'WO-9', equipment_name: '1号梯' } }
+    expect(describeDraft({ id: 'inspection_x', data, timestamp })).toBe('WO-9 - 1号梯 (12/20 16:25)')
+    expect(describeDraft({ id: 'inspection_WO-3', data: {}, timestamp: 0 })).toBe('WO-3')
+  })
+})
+
+describe('notification preferences', () => {
+  it('keep what only the server knows', () => {
+    const { channels, quiet_hours_start } = mergePreferences({ channels: { email: true, sms: true } })
+    expect(channels).toEqual({
+      in_app: true,
+      websocket: true,
+      email: true,
+      wechat: false,
+      push: true,
+      sms: true,
+    })
+    expect(quiet_hours_start).toBeNull()
+  })
+
+  it.each([
+    ['an answer', answer({}), true],
+    ['a failure', answer({}, 500), false],
+    ['a page of something in between', answer('<html>'), false],
+  ])('open only with the saved ones: %s', async (_, reply, isOpen) => {
+    request.mockResolvedValue(reply)
+    const preferences = effectScope().run(usePreferences)!
+    await preferences.open()
+    expect([preferences.isOpen.value, shownToast.value !== null]).toEqual([isOpen, !isOpen])
+  })
+})
+
+describe('the password', () => {
+  it.each([
+    ['', '', '', 'profile.enterOldPassword'],
+    ['old', '', '', 'profile.enterNewPassword'],
+    ['old', '12345', '12345', 'profile.passwordMinLength'],
+    ['old', '123456', '123457', 'profile.passwordMismatch'],
+    ['old', '123456', '123456', ''],
+  ])('"%s" to "%s", again "%s"', (current, next, again, mistake) => {
+    expect(mistakeIn({ current, next, again })).toBe(mistake)
+  })
+
+  it('never reaches the log, though the server sends it back', async () => {
+    const lines = (['log', 'info', 'warn', 'error'] as const).map((level) => vi.spyOn(console, level))
+    request.mockResolvedValue(answer({ message: '当前密码不正确', input: 'hunter22' }, 400))
+    const password = effectScope().run(usePasswordChange)!
+    password.open()
+    Object.assign(password.entered, { current: 'hunter22', next: 'secret', again: 'secret' })
+    await password.change()
+    expect([password.error.value, password.isOpen.value]).toEqual(['当前密码不正确', true])
+    const logged = JSON.stringify(lines.flatMap((line) => line.mock.calls))
+    expect(logged).toContain('修改密码失败')
+    expect(logged).not.toMatch(/hunter22|secret/)
+  })
+})
+
+describe('a tapped notice leads to', () => {
+  it.each([
+    [{ business_type: 'work_order', business_id: 'HG-3' }, { to: 'group' }],
+    [
+      { category: 'Dispatch', action_url: '/x?quick-assign' },
+      { to: 'dispatch', view: 'quick-assign' },
+    ],
+    [
+      { business_type: 'work_order', business_id: 'WO-1' },
+      { to: 'order', id: 'WO-1' },
+    ],
+    [{ business_type: 'work_order', business_id: 'X' }, { to: 'orders' }],
+    [
+      { business_type: 'approval', record_id: 'R-9' },
+      { to: 'approval', id: 'R-9' },
+    ],
+    [{ business_type: 'APPROVAL', record_id: 'R-9', category: 'approval' }, { to: 'notifications' }],
+    [{}, { to: 'notifications' }],
+  ])('%o', (notice, route) => {
+    expect(routeFromProfile(notice as TopNotice)).toMatchObject(route)
+  })
+})
