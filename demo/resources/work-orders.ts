@@ -18,6 +18,10 @@ const nextSteps: Record<string, string[]> = {
   completed: ['rated'],
 }
 
+const priorityWords: Record<string, string> = { low: '低', medium: '中', high: '高', urgent: '紧急' }
+/** Screens send a code in any case; orders carry the company's word for it. */
+const storedPriority = (sent: unknown) => priorityWords[textOf(sent).toLowerCase()] ?? '中'
+
 export const orderOf = (ask: Ask, id = ask.req.param('id')!) =>
   find(ask.var.company.orders, 'work_order_id', id, '工单')
 
@@ -81,7 +85,7 @@ export const workOrders = (world: World) =>
         title,
         type: storedType(body.type) || '故障维修',
         description: textOf(body.description),
-        priority: textOf(body.priority) || 'medium',
+        priority: storedPriority(body.priority),
         status: 'pending',
         created_at: now(),
         created_by: person.user_id,
