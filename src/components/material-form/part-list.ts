@@ -1,5 +1,5 @@
 /** The spare parts that a form offers: of the equipment's model or all, of a category, or found by the server. */
-import { computed, proxyRefs, ref, shallowRef } from 'vue'
+import { computed, proxyRefs, ref, shallowReactive } from 'vue'
 import { useLatest } from '@/composables/latest'
 import { useOptions } from '@/composables/options'
 import { useSearch, type Search } from '@/composables/search'
@@ -80,33 +80,29 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
   )
 
   const scope = ref<PartScope>('all')
-  const bom = shallowRef<SparePartOption[]>([])
-  const bomState = ref<'unknown' | 'loading' | 'loaded'>('unknown')
+  /** By equipment: without a network, those that were read before are still there. */
+  const boms = shallowReactive(new Map<string, SparePartOption[]>())
+  const bomLoading = ref(false)
   const latestBom = useLatest()
-  let bomOf = ''
+  const bom = computed(() => boms.get(equipmentId()))
 
-  /** A list that is there stays until the new one has come, and when none comes. */
   async function loadBom() {
     const id = equipmentId()
     const isCurrent = latestBom.start()
-    if (bomOf !== id) bom.value = []
-    bomOf = id
-    bomState.value = id ? 'loading' : 'unknown'
+    bomLoading.value = id !== ''
     if (!id) return
     try {
       const found = await fetchParts({ limit: 500, bom_equipment_id: id })
-      if (!isCurrent()) return
-      bom.value = found
-      bomState.value = 'loaded'
+      if (isCurrent()) boms.set(id, found)
     } catch (error) {
-      if (!isCurrent()) return
       writeLog('warn', 'components/material-form', '[Materials] parts of the model not loaded:', error)
-      bomState.value = 'unknown'
+    } finally {
+      if (latestBom.isLast(isCurrent)) bomLoading.value = false
     }
   }
 
   const known = computed(() => (all.options.value.length > 0 ? all.options.value : first.options.value))
-  const offered = computed(() => (scope.value === 'bom' ? bom.value : known.value))
+  const offered = computed(() => (scope.value === 'bom' ? (bom.value ?? []) : known.value))
   const tree = computed(() =>
     flattenTree(categoryRows.options.value, { id: categoryId, name: categoryName, parentId: ['parent_id'] }),
   )
@@ -128,9 +124,7 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
   const list = {
     scope,
     hasBom: computed(() => equipmentId() !== ''),
-    bomIsEmpty: computed(
-      () => scope.value === 'bom' && bomState.value === 'loaded' && bom.value.length === 0,
-    ),
+    bomIsEmpty: computed(() => scope.value === 'bom' && !bomLoading.value && bom.value?.length === 0),
     categories: computed(() => buildOptions(categoryRows.options.value, categoryId, categoryName)),
     wantedCategories,
     offered,
@@ -139,9 +133,7 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
     // The server matches more loosely than people expect, and knows nothing of the category.
     search: { ...found, rows: computed(() => choose(found.rows.value, found.text.value)) },
     loading: computed(() =>
-      scope.value === 'bom'
-        ? bomState.value === 'loading'
-        : known.value.length === 0 && (all.loading.value || first.loading.value),
+      scope.value === 'bom' ? bomLoading.value : all.loading.value || first.loading.value,
     ),
     async loadBasics() {
       await Promise.all([first.ensure(), categoryRows.ensure()])
@@ -158,7 +150,7 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
       await (next === 'bom' ? loadBom() : all.ensure())
     },
     nameOf: (id: string) =>
-      [...all.options.value, ...first.options.value, ...bom.value].find(
+      [...all.options.value, ...first.options.value, ...(bom.value ?? [])].find(
         (part) => part.spare_part_id === id || part.part_id === id,
       )?.name ?? '',
   }

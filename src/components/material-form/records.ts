@@ -102,24 +102,29 @@ export function useMaterialRecords({
   /** The orders whose records are shown. */
   let shown = ''
 
+  const booked = () => rows.value.filter(({ offline }) => !offline)
   const waiting = (orderIds: string[]) =>
     pendingRows('material', orderIds, (entry, body) => ({
       ...waitingMaterial(entry, body, unnamed()),
       _source_wo_id: entry.metadata.workOrderId,
     }))
-  const read = async (orderId: string) => readMaterials(await getWorkOrderMaterials(orderId))
-  const booked = () => rows.value.filter(({ offline }) => !offline)
 
-  function note(error: unknown) {
-    if (statusOf(error) !== 403)
-      writeLog('warn', 'components/material-form', '[Materials] not loaded:', error)
+  /** What the server has for an order, else what is known of it. */
+  async function read(orderId: string, known: MaterialRecord[] = []): Promise<MaterialRecord[]> {
+    try {
+      return readMaterials(await getWorkOrderMaterials(orderId))
+    } catch (error) {
+      if (statusOf(error) !== 403)
+        writeLog('warn', 'components/material-form', '[Materials] not loaded:', error)
+      return known
+    }
   }
 
-  /** Rows of another order never stand below this one's name. */
-  async function show(of: string, find: () => Promise<MaterialRecord[]>) {
+  /** Rows of other orders never stand below these ones' names. */
+  async function show(orders: string, find: () => Promise<MaterialRecord[]>) {
     const isCurrent = latest.start()
-    if (shown !== of) rows.value = []
-    shown = of
+    if (shown !== orders) rows.value = []
+    shown = orders
     loading.value = true
     try {
       const found = await find()
@@ -129,52 +134,44 @@ export function useMaterialRecords({
     }
   }
 
-  const records = {
-    rows,
-    loading,
-    load: (orderId: string) =>
-      show(orderId, async () => {
-        const records = await read(orderId).catch((error: unknown) => {
-          note(error)
-          return booked()
-        })
-        return [...records, ...(await waiting([orderId]))]
-      }),
-    loadAll: (orders: readonly WorkOrder[]) =>
-      show(`all ${orders.map(({ work_order_id }) => work_order_id).join()}`, async () => {
-        const sent = await Promise.all(
-          orders.map(async ({ work_order_id }) => {
-            const records = await read(work_order_id).catch((error: unknown) => {
-              note(error)
-              return []
-            })
-            return records.map((record) => ({ ...record, _source_wo_id: work_order_id }))
-          }),
-        )
-        const names = new Map(
-          orders.map((order) => [
-            order.work_order_id,
-            order.equipment_name || order.title || order.work_order_id,
-          ]),
-        )
-        const all = [...sent.flat(), ...(await waiting([...names.keys()]))]
-        return newestFirst(
-          all.map((record) => ({ ...record, _source_wo_name: names.get(record._source_wo_id) ?? '' })),
-        )
-      }),
-    async showWaiting(orderId: string) {
-      const records = await waiting([orderId])
-      if (shown === orderId) rows.value = [...booked(), ...records]
-    },
-    merge(saved: unknown) {
-      rows.value = mergeMaterials(rows.value, readMaterials(saved))
-    },
-    clear() {
-      latest.drop()
-      loading.value = false
-      rows.value = []
-      shown = ''
-    },
+  const load = (orderId: string) =>
+    show(orderId, async () => [...(await read(orderId, booked())), ...(await waiting([orderId]))])
+
+  function loadAll(orders: readonly WorkOrder[]) {
+    const names = new Map(
+      orders.map((order) => [
+        order.work_order_id,
+        order.equipment_name || order.title || order.work_order_id,
+      ]),
+    )
+    const ids = [...names.keys()]
+    return show(`all ${ids.join()}`, async () => {
+      const sent = await Promise.all(
+        ids.map(async (id) => (await read(id)).map((record) => ({ ...record, _source_wo_id: id }))),
+      )
+      const all = [...sent.flat(), ...(await waiting(ids))]
+      return newestFirst(
+        all.map((record) => ({ ...record, _source_wo_name: names.get(record._source_wo_id) })),
+      )
+    })
   }
-  return proxyRefs(records)
+
+  async function showWaiting(orderId: string) {
+    const queued = await waiting([orderId])
+    if (shown === orderId) rows.value = [...booked(), ...queued]
+  }
+
+  function merge(saved: unknown) {
+    rows.value = mergeMaterials(rows.value, readMaterials(saved))
+  }
+
+  function clear() {
+    latest.drop()
+    loading.value = false
+    rows.value = []
+    shown = ''
+  }
+
+  const state = { rows, loading, load, loadAll, showWaiting, merge, clear }
+  return proxyRefs(state)
 }

@@ -17,7 +17,6 @@ export interface MaterialTexts {
   listedCode(code: string): string
   listedStock(quantity: number): string
   quantity: string
-  quantityPlaceholder?: string
   /** Followed by the stock. */
   shortage: string
   location: string

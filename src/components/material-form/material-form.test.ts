@@ -1,0 +1,151 @@
+import { flushPromises } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, ref, type EffectScope } from 'vue'
+import * as store from '@/platform/store'
+import { shownToast } from '@/platform/toast'
+import type { WorkOrder } from '@/types'
+import * as api from '@/utils/api'
+import { MobileAuth } from '@/utils/mobile-auth'
+import { useMaterialForm } from './material-form'
+import { useMaterialRecords } from './records'
+import { materialTexts } from './texts'
+
+vi.mock('@/utils/api', () => ({
+  addWorkOrderMaterials: vi.fn(),
+  getSparePartCategoryOptions: vi.fn(async () => []),
+  getSpareParts: vi.fn(async () => []),
+  getStorageLocationOptions: vi.fn(async () => ({ data: [{ location_id: 'L-1', name: 'Shelf' }] })),
+  getWorkOrderMaterials: vi.fn(),
+  parseBarcode: vi.fn(),
+}))
+
+const part = {
+  spare_part_id: 'P-1',
+  name: 'Bearing',
+  unit_price: 68,
+  storage_location_id: 'L-1',
+  quantity: 5,
+}
+const refusal = (status?: number, detail?: string) =>
+  Object.assign(new Error(detail ?? 'no'), { status, detail })
+const target = ref<WorkOrder>({ work_order_id: 'W-1', equipment_id: 'E-1' })
+const saved = vi.fn()
+let scope: EffectScope
+
+/** A form in which everything is chosen. */
+async function openForm() {
+  scope = effectScope()
+  const { form, records } = scope.run(() => {
+    const shown = useMaterialRecords()
+    const made = useMaterialForm({
+      target: () => target.value,
+      records: shown,
+      texts: () => materialTexts({ queued: 'queued', notKept: 'not kept', added: 'added' }),
+      meta: (entry, storageLocationName) => ({ storageLocationName, batchNo: entry.batch_no }),
+      saved,
+    })
+    return { form: made, records: shown }
+  })!
+  await Promise.all([form.open(), records.load('W-1')])
+  form.selectPart(form.parts.choices[0]!.part)
+  form.entry.batch_no = 'B'
+  return { form, records }
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  target.value = { work_order_id: 'W-1', equipment_id: 'E-1' }
+  store.set('kalvio_token', 'token')
+  store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
+  store.set('kalvio_tenant_id', 'T-1')
+  store.remove('kalvio_offline_queue')
+  vi.spyOn(MobileAuth, 'get').mockImplementation(async () => [part])
+  vi.mocked(api.getWorkOrderMaterials).mockResolvedValue({ items: [{ id: 'M-1', part_id: 'P-1' }] })
+})
+afterEach(() => scope.stop())
+
+it('takes the usual shelf of a part, books it and starts afresh', async () => {
+  vi.mocked(api.addWorkOrderMaterials).mockResolvedValue({ saved: 1, items: [{ id: 'M-1' }, { id: 'M-2' }] })
+  const { form, records } = await openForm()
+  expect(form.entry.storage_location_id).toBe('L-1')
+  await Promise.all([form.submitMaterial(), form.submitMaterial()])
+  expect(api.addWorkOrderMaterials).toHaveBeenCalledOnce()
+  expect(records.rows.map(({ id }) => id)).toEqual(['M-1', 'M-2'])
+  expect([form.entry.part, saved.mock.calls.length]).toEqual([null, 1])
+})
+
+it.each([
+  ['a short stock', () => Promise.reject(refusal(422, 'inventory.insufficient'))],
+  ['no right', () => Promise.reject(refusal(403))],
+  ['nothing saved', async () => ({ saved: 0 })],
+  ['an empty reply', async () => null],
+])('tells a refusal, queues nothing and keeps the entry: %s', async (_, reply) => {
+  vi.mocked(api.addWorkOrderMaterials).mockImplementation(reply)
+  const { form } = await openForm()
+  await form.submitMaterial()
+  expect([form.entry.part?.name, form.entry.batch_no, form.submitting]).toEqual(['Bearing', 'B', false])
+  expect(store.get('kalvio_offline_queue')).toBeUndefined()
+  expect(saved).not.toHaveBeenCalled()
+})
+
+it('keeps a booking for its user and tenant, and shows it while the server is out of reach', async () => {
+  vi.mocked(api.addWorkOrderMaterials).mockRejectedValue(refusal())
+  const { form, records } = await openForm()
+  await form.submitMaterial()
+  const [entry] = JSON.parse(String(store.get('kalvio_offline_queue')))
+  expect(entry).toMatchObject({
+    url: '/api/v1/work-orders/W-1/materials',
+    headers: { 'Content-Type': 'application/json' },
+  })
+  expect(entry.metadata).toEqual({
+    userId: 'U-1',
+    tenantId: 'T-1',
+    type: 'material',
+    workOrderId: 'W-1',
+    partName: 'Bearing',
+    quantity: 1,
+    storageLocationName: 'Shelf',
+    batchNo: 'B',
+  })
+  expect([form.entry.part, saved.mock.calls.length, shownToast.value?.text]).toEqual([null, 1, 'queued'])
+
+  vi.mocked(api.getWorkOrderMaterials).mockRejectedValue(refusal())
+  await records.load('W-2')
+  expect(records.rows).toEqual([])
+  await records.load('W-1')
+  expect(records.rows).toMatchObject([{ part_name: 'Bearing', quantity: 1, offline: true }])
+  await records.loadAll([{ work_order_id: 'W-2' }, { work_order_id: 'W-1', title: 'Crane' }])
+  expect(records.rows).toMatchObject([{ offline: true, _source_wo_name: 'Crane' }])
+  store.set('kalvio_tenant_id', 'T-2')
+  await records.load('W-1')
+  expect(records.rows).toEqual([])
+})
+
+it('keeps the entry when the device is full, and says so', async () => {
+  vi.mocked(api.addWorkOrderMaterials).mockRejectedValue(refusal())
+  const { form } = await openForm()
+  vi.spyOn(store, 'flush').mockRejectedValue(new Error('full'))
+  await form.submitMaterial()
+  expect([form.entry.part?.name, shownToast.value?.text]).toEqual(['Bearing', 'not kept'])
+  expect(saved).not.toHaveBeenCalled()
+})
+
+it('offers the parts of the equipment that is chosen now, whatever arrives late', async () => {
+  const { form } = await openForm()
+  let arrive = (_: object[]) => {}
+  const late = new Promise<object[]>((resolve) => (arrive = resolve))
+  vi.mocked(MobileAuth.get).mockImplementation(async (_, query) =>
+    (query as { bom_equipment_id?: string }).bom_equipment_id === 'E-2' ? late : [part],
+  )
+  target.value = { work_order_id: 'W-2', equipment_id: 'E-2' }
+  void form.follow()
+  expect(form.parts.choices).toEqual([])
+  target.value = { work_order_id: 'W-1', asset_id: 'E-1' }
+  void form.follow()
+  arrive([{ ...part, name: 'Another' }])
+  await flushPromises()
+  expect(form.parts.choices.map(({ label }) => label)).toEqual(['Bearing'])
+  target.value = { work_order_id: 'W-3' }
+  await form.follow()
+  expect([form.parts.hasBom, form.parts.scope]).toEqual([false, 'all'])
+})

@@ -1,0 +1,131 @@
+import { describe, expect, it } from 'vitest'
+import type { Label } from '@/composables/scan'
+import { emptyEntry, isComplete, materialBody, shortStock } from './entry'
+import { filterParts, readLabel, readParts, stockTone } from './parts'
+import { mergeMaterials, readMaterials, waitingMaterial } from './records'
+
+const [bearing, seal] = readParts([
+  {
+    value: 'P-1',
+    label: 'Bearing',
+    part_no: '6308-2rs',
+    category_id: 'C-1',
+    unit_price: '0.00',
+    cost_price: '68',
+    quantity: '5',
+  },
+  { spare_part_id: 'P-2', name: 'Seal', unit_price: 0, current_cost: 9 },
+  { name: 'without an id' },
+]) as [ReturnType<typeof readParts>[0], ReturnType<typeof readParts>[0]]
+
+describe('spare parts', () => {
+  it('are read past the forms in which they arrive', () => {
+    expect(bearing).toMatchObject({
+      spare_part_id: 'P-1',
+      part_id: 'P-1',
+      name: 'Bearing',
+      part_number: '6308-2rs',
+    })
+    expect([bearing.unit_price, bearing.quantity, seal.unit_price]).toEqual([68, 5, 9])
+    expect(readParts([{ id: 'P-3', unit_price: 0, cost_price: 9 }], { freeParts: true })[0]!.unit_price).toBe(
+      0,
+    )
+  })
+  it('are found by name, number and id within a category', () => {
+    const found = (text: string, categories?: Set<string>) =>
+      filterParts([bearing, seal], { text, categories }).map((part) => part.name)
+    expect(found(' 2RS ')).toEqual(['Bearing'])
+    expect(found('p-')).toEqual(['Bearing', 'Seal'])
+    expect(found('', new Set(['C-1']))).toEqual(['Bearing'])
+  })
+  it.each([
+    [-1, 'success'],
+    [0, 'danger'],
+    [5, 'warning'],
+    [6, 'success'],
+  ])('%d in stock is shown as %s', (quantity, tone) => expect(stockTone(quantity)).toBe(tone))
+})
+
+describe('readLabel', () => {
+  const label = (more: Partial<Label>): Label => ({ code: '', batch: '', raw: '', ...more })
+  const all = { offered: [bearing, seal], known: [bearing, seal] }
+  it.each([
+    ['the number in another case', label({ raw: '6308-2RS' }), all, { part: bearing }],
+    ['a code before the text', label({ code: 'seal', raw: '6308-2RS' }), all, { part: seal }],
+    ['a part outside the model', label({ raw: 'P-1' }), { ...all, offered: [seal] }, { outside: 'bom' }],
+    [
+      'another category',
+      label({ raw: 'P-1' }),
+      { ...all, categories: new Set(['C-2']) },
+      { outside: 'category' },
+    ],
+    [
+      'a part without a category',
+      label({ raw: 'P-2' }),
+      { ...all, categories: new Set(['C-2']) },
+      { part: seal },
+    ],
+    ['a part that nobody knows', label({ raw: 'X', batch: 'B' }), all, { unknown: 'X' }],
+    ['no list to look into', label({ raw: 'X' }), { offered: [], known: [] }, { batch: 'text' }],
+    ['no list, but a batch', label({ raw: 'X', batch: 'B' }), { offered: [], known: [] }, { batch: 'B' }],
+    ['no code: the text', label({ batch: 'B' }), all, { batch: 'text' }],
+    ['no code: the batch', label({ batch: 'B' }), { ...all, keepBatch: true }, { batch: 'B' }],
+  ])('%s', (_, read, context, meaning) => expect(readLabel(read, 'text', context)).toEqual(meaning))
+})
+
+describe('an entry', () => {
+  const entry = { ...emptyEntry(), part: bearing, storage_location_id: 'L-1', unit_cost: 68, batch_no: 'B' }
+  it('names its line twice, and the replaced quotation line where it is wanted', () => {
+    const line = { part_id: 'P-1', storage_location_id: 'L-1', quantity: 1, unit_cost: 68, batch_no: 'B' }
+    expect(materialBody(entry, { notes: 'plan' })).toEqual({
+      ...line,
+      notes: 'plan',
+      allow_adjust: false,
+      items: [line],
+    })
+    const replacing = { ...entry, notes: 'own', replace_quotation_item_id: 'Q' }
+    const replaced = { replace_quotation_item_id: 'Q' }
+    expect(materialBody(replacing, { notes: 'plan' })).toMatchObject({
+      notes: 'own',
+      ...replaced,
+      items: [line],
+    })
+    expect(materialBody(replacing, { replacedInItems: true }).items).toEqual([{ ...line, ...replaced }])
+  })
+  it('warns of a short stock, which keeps nobody from sending', () => {
+    expect([5, 6, null].map((quantity) => shortStock({ ...entry, quantity }))).toEqual([null, 5, null])
+    expect([0, 0.5, null, 1, 999].map((quantity) => isComplete({ ...entry, quantity }))).toEqual([
+      false,
+      false,
+      false,
+      true,
+      true,
+    ])
+  })
+})
+
+describe('records', () => {
+  it('are read under all their names, and added once', () => {
+    const shown = readMaterials({
+      items: [
+        { material_id: 7, spare_part_id: 'P-1', part: { name: 'Bearing' }, quantity: '2', lotNo: 'B' },
+        null,
+      ],
+    })
+    expect(shown).toMatchObject([
+      { id: '7', part_id: 'P-1', part_name: 'Bearing', quantity: 2, batch_no: 'B' },
+    ])
+    const merged = mergeMaterials(shown, readMaterials([{ id: '7' }, { id: '8' }, { id: '8' }]))
+    expect(merged.map(({ id }) => id)).toEqual(['7', '8'])
+  })
+  it('are shown while they wait, also when their body is lost', () => {
+    const entry = { id: 'req', timestamp: 1, metadata: { type: 'material', workOrderId: 'W' } as const }
+    expect(waitingMaterial(entry, {}, 'a part')).toMatchObject({
+      id: 'offline_req',
+      part_name: 'a part',
+      quantity: 0,
+      created_at: '1970-01-01T00:00:00.001Z',
+      offline: true,
+    })
+  })
+})
