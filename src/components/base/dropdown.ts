@@ -46,6 +46,11 @@ export function useDropdown(
     close()
   }
 
+  /** What had the focus is about to go: without this it would leave the layer around the field. */
+  function keepFocus() {
+    if (!panel.value?.contains(document.activeElement)) return
+    root.value?.querySelector<HTMLElement>('button[aria-expanded]')?.focus({ preventScroll: true })
+  }
   function listen(on: boolean) {
     const change = on ? document.addEventListener : document.removeEventListener
     change.call(document, 'pointerup', tapped, true)
@@ -55,7 +60,7 @@ export function useDropdown(
 
   watch(isOpen, async (open) => {
     listen(false)
-    if (!open) return
+    if (!open) return keepFocus()
     await nextTick()
     panel.value?.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest' })
     panel.value?.scrollIntoView({ block: 'nearest' })
