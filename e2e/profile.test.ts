@@ -1,0 +1,75 @@
+import { expect, test, type Page } from '@playwright/test'
+
+async function openProfile(page: Page) {
+  await page.goto('/')
+  await page.getByLabel('用户名').fill('demo')
+  await page.getByLabel('密码', { exact: true }).fill('demo')
+  await page.getByRole('button', { name: '登录', exact: true }).tap()
+  await page.getByRole('navigation').getByText('我的').tap()
+  await expect(page.getByRole('heading', { name: '陈志远' })).toBeVisible()
+}
+
+/** A note that was written in a cellar the day before. */
+const queueNote = (page: Page) =>
+  page.evaluate(async () => {
+    const note = {
+      id: 'req_1',
+      url: '/api/v1/auth/session/heartbeat',
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: '{}',
+      metadata: { type: 'comment', workOrderId: 'WO-7', content: '制动器异响' },
+      timestamp: 1,
+      status: 'pending',
+      retryCount: 0,
+    }
+    const database = await new Promise<IDBDatabase>((resolve) => {
+      const opening = indexedDB.open('kalvio')
+      opening.addEventListener('success', () => resolve(opening.result))
+    })
+    const change = database.transaction('state', 'readwrite')
+    change.objectStore('state').put(JSON.stringify([note]), 'kalvio_offline_queue')
+    await new Promise((resolve) => change.addEventListener('complete', resolve))
+    database.close()
+  })
+
+test('unsent work is listed and sent', async ({ page }) => {
+  await openProfile(page)
+  await queueNote(page)
+  await page.reload()
+  await page.getByRole('navigation').getByText('我的').tap()
+  await page.getByRole('button', { name: /离线数据/ }).tap()
+  await expect(page.getByText('WO-7 [备注: 制动器异响]')).toBeVisible()
+  await page.getByRole('button', { name: '立即同步' }).tap()
+  await expect(page.getByText('同步完成: 成功1 失败0')).toBeVisible()
+  await page.getByRole('button', { name: /离线数据/ }).tap()
+  await expect(page.getByText('无离线数据')).toBeVisible()
+})
+
+test('settings stay as they were saved, and other languages reach every word', async ({ page }) => {
+  await openProfile(page)
+  await page.getByRole('button', { name: '通知设置' }).tap()
+  const email = page.getByRole('switch', { name: '邮件通知' })
+  const before = await email.getAttribute('aria-checked')
+  await email.tap()
+  await page.getByRole('button', { name: '保存设置' }).tap()
+  await expect(page.getByText('通知设置已保存')).toBeVisible()
+  await page.getByRole('button', { name: '通知设置' }).tap()
+  await expect(email).not.toHaveAttribute('aria-checked', before!)
+  await page.getByRole('button', { name: '关闭' }).tap()
+
+  await page.getByRole('button', { name: '语言' }).tap()
+  await page.getByRole('button', { name: 'English' }).tap()
+  await expect(page.getByRole('button', { name: 'Change Password' })).toBeVisible()
+  await expect(page.getByRole('navigation')).toContainText('Profile')
+})
+
+test('signing out leaves nothing of the user', async ({ page }) => {
+  await openProfile(page)
+  await page.getByRole('button', { name: '退出登录' }).tap()
+  await page.getByRole('button', { name: '确认' }).tap()
+  await expect(page.getByLabel('用户名')).toHaveValue('')
+  await expect(page.getByText('陈志远')).toHaveCount(0)
+  await page.reload()
+  await expect(page.getByLabel('用户名')).toBeVisible()
+})
