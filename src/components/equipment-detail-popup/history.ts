@@ -1,0 +1,44 @@
+/** The rows and figures of an equipment's history. */
+import type { HistoryRow, HistoryTab } from '@/composables/overlay-host/equipment-popup'
+import { asWritten, grouped } from '@/utils/format'
+import { translate as t } from '@/utils/i18n'
+import { firstText } from '@/utils/replies'
+import { labelText, type Tag } from '@/vocabulary/label'
+import { historyStatus, historyTexts, historyTones } from '@/vocabulary/order-status'
+
+/** Chinese words have their colour, and are shown as they came. */
+export function rowTag({ status }: HistoryRow): Tag {
+  const sent = String(status ?? '').trim()
+  return {
+    text: labelText(historyTexts, sent.toLowerCase(), sent || '-'),
+    tone: historyTones[historyStatus(sent)]!.tone!,
+  }
+}
+
+/** The order that used a part heads its row; the part stands below, by its number rather than its name. */
+export function partTitles(row: HistoryRow): { title: string; part: string } {
+  const title = firstText(row, ['work_order_title', 'part_name', 'part_id']) || '-'
+  const names = [firstText(row, ['part_id']), firstText(row, ['part_name'])].filter(Boolean)
+  return { title, part: names.find((name) => name !== title) ?? names[0] ?? '-' }
+}
+
+export const cost = (value: unknown): string => `¥${grouped(value)}`
+
+export interface Figure {
+  label: string
+  value: string
+}
+
+export function summaryFigures(tab: HistoryTab, summary: Record<string, unknown>): Figure[] {
+  const name = { maintenance: 'maintenance_summary', repair: 'repair_summary', spare: 'spare_usage_summary' }
+  const counts = (summary[name[tab]] ?? {}) as Record<string, string | number | null | undefined>
+  const total = { label: t('equipment.summaryTotal'), value: String(counts.total_count || 0) }
+  if (tab === 'spare') {
+    return [total, { label: t('equipment.summaryTotalCost'), value: cost(counts.total_cost) }]
+  }
+  return [
+    total,
+    { label: t('equipment.summaryThisYear'), value: String(counts.this_year_count || 0) },
+    { label: t('equipment.summaryRecent'), value: asWritten(counts.last_date, 10) || '-' },
+  ]
+}
