@@ -1,0 +1,154 @@
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import * as store from '@/platform/store'
+import type { WorkOrder } from '@/types'
+import * as api from '@/utils/api'
+import { setLocale } from '@/utils/i18n'
+import { OfflineStorage } from '@/utils/offline-storage'
+import { readMaterial } from './material-summary'
+import { checklist, materialTitle, statusTag } from './words'
+import WorkOrderDrawer from './WorkOrderDrawer.vue'
+
+vi.mock('@/utils/api', () => ({ getSpareParts: vi.fn(), getWorkOrderMaterials: vi.fn() }))
+enableAutoUnmount(afterEach)
+
+const order = (fields: Partial<WorkOrder> = {}): WorkOrder => ({ work_order_id: 'W-1', ...fields })
+const groupOf = (...work_orders: WorkOrder[]) => ({ isGroup: true, hierarchy_group_id: 'G-1', work_orders })
+const open = (workOrder: unknown, props = {}) =>
+  mount(WorkOrderDrawer, {
+    props: { visible: true, canStart: true, workOrder: workOrder as WorkOrder, ...props },
+    attachTo: document.body,
+  })
+const shown = () => document.body.textContent
+const button = (text: string) =>
+  [...document.querySelectorAll('button')].find((found) => found.textContent.includes(text))
+
+beforeEach(async () => {
+  await setLocale('en')
+  store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
+  vi.mocked(api.getSpareParts).mockResolvedValue({ items: [] })
+  vi.mocked(api.getWorkOrderMaterials).mockResolvedValue([])
+})
+
+it('reads a booked part wherever its record holds it', () => {
+  const parts = [{ spare_part_id: 'P-1', part_number: '6308', name: 'Bearing' }]
+  const read = (record: Record<string, unknown>) => {
+    const { part_id, part_code, part_name, quantity, batch_no } = readMaterial(record, parts)
+    return [part_id, part_code, part_name, quantity, batch_no]
+  }
+  expect(read({ spare_part_id: 'P-1', quantity: 2, lot_no: 'B1' })).toEqual([
+    'P-1',
+    '6308',
+    'Bearing',
+    2,
+    'B1',
+  ])
+  expect(read({ quantity: 0, items: [{ partId: 'P-2', qty: 3, code: 'C', name: 'Belt' }] })).toEqual([
+    'P-2',
+    'C',
+    'Belt',
+    0,
+    '',
+  ])
+  expect(read({ part: { part_id: 'P-3', code: 'D', name: 'Shoe' }, qty: 'many' })).toEqual([
+    'P-3',
+    'D',
+    'Shoe',
+    0,
+    '',
+  ])
+  expect(readMaterial({ part_code: 'X', created: '2026-03-01' }).id).toBe('X-2026-03-01')
+})
+
+it('names a part once, an order by its status, and its checklist by whichever count it has', () => {
+  const titles = [
+    ['6308', 'Bearing'],
+    ['Belt ', 'belt'],
+    ['', 'Belt'],
+    ['6308', ''],
+    ['', ''],
+  ].map(([part_code, part_name]) => materialTitle({ part_code, part_name }))
+  expect(titles).toEqual(['6308 | Bearing', 'Belt ', 'Belt', '6308', '-'])
+  const tags = [
+    { status: 'to_do', draft_completed: true },
+    { status: 'DONE', draft_completed: true },
+    { status: '' },
+    { status: 'Parked' },
+  ].map((fields) => statusTag(order(fields)).text)
+  expect(tags).toEqual(['Pending Submit', 'Completed', 'Pending', 'Parked'])
+  expect(checklist(order({ total_items: 8, checked_count: 3 }))).toEqual({ done: 3, total: 8 })
+  expect(checklist(order({ inspection_items: [1, 2] }))).toEqual({ done: 0, total: 2 })
+})
+
+it('shows what is booked on a group and what still waits, whatever fails', async () => {
+  vi.mocked(api.getWorkOrderMaterials).mockImplementation(async (id) => {
+    if (id === 'W-2') throw new Error('no')
+    return { items: [{ id: 'M-1', part_code: '6308', quantity: 2 }] }
+  })
+  vi.mocked(api.getSpareParts).mockRejectedValue(new Error('no'))
+  const queue = (workOrderId: string, partName: string) =>
+    OfflineStorage.addOfflineRequest('/x', 'POST', {}, '{"quantity":4}', {
+      type: 'material',
+      workOrderId,
+      partName,
+      userId: 'U-1',
+    })
+  await queue('W-2', 'Door shoe')
+  await queue('W-9', 'Elsewhere')
+  open(groupOf(order(), order({ work_order_id: 'W-2' })))
+  await flushPromises()
+  expect(shown()).toContain('6308× 2')
+  expect(shown()).toMatch(/Door shoeOffline× 4/)
+  expect(shown()).not.toContain('Elsewhere')
+})
+
+it('keeps the materials of the group shown last, and reads them again for another object only', async () => {
+  let answerFirst = (_: unknown[]) => {}
+  const read = vi.mocked(api.getWorkOrderMaterials)
+  read.mockImplementationOnce(() => new Promise((resolve) => (answerFirst = resolve as never)))
+  read.mockResolvedValue([{ id: 'M-2', part_code: 'NEW' }])
+  const drawer = open(groupOf(order()))
+  const second = groupOf(order())
+  await drawer.setProps({ workOrder: second })
+  await flushPromises()
+  answerFirst([{ id: 'M-1', part_code: 'OLD' }])
+  await flushPromises()
+  expect(shown()).toContain('NEW')
+  expect(shown()).not.toContain('OLD')
+  read.mockClear()
+  await drawer.setProps({ canStart: false })
+  expect(read).not.toHaveBeenCalled()
+  await drawer.setProps({ workOrder: { ...second } })
+  expect(read).toHaveBeenCalledOnce()
+})
+
+it.each([
+  ['pending', 'U-1', 'Revoke Approval'],
+  ['cancelled', 'U-1', 'Resubmit'],
+  ['returned_to_submitter', 'U-1', 'Resubmit'],
+  ['pending', 'U-2', null],
+  ['rejected', 'U-1', null],
+])(
+  'offers a group of status %s by %s to its submitter only',
+  async (approval_status, created_by, offered) => {
+    open(groupOf(order({ approval_status, created_by }), order({ work_order_id: 'W-2' })))
+    expect(button('Approval Detail')).toBeDefined()
+    const own = ['Revoke Approval', 'Resubmit'].filter(button)
+    expect(own).toEqual(offered ? [offered] : [])
+    expect(Boolean(button('Add Materials'))).toBe(approval_status !== 'rejected')
+  },
+)
+
+it('says on its start button what will happen, and nothing can be pressed while it waits for approval', async () => {
+  const inspection = order({ type: '日常点检' })
+  const drawer = open(inspection)
+  button('Inspect')!.click()
+  expect(drawer.emitted('start-process')).toHaveLength(1)
+  await setLocale('ja')
+  await flushPromises()
+  expect([button('詳細'), button('点検')]).not.toContain(undefined)
+  await drawer.setProps({ canStart: false })
+  expect(button('承認待ち')!.disabled).toBe(true)
+  await drawer.setProps({ loading: true })
+  expect(document.querySelector('footer')).toBeNull()
+})
