@@ -31,7 +31,7 @@ export default defineConfig({
     },
   },
   webServer: {
-    command: `npx tsx demo/main.ts --port ${port} --ws-port ${socketPort}`,
+    command: `npx tsx demo/main.ts --port ${port} --ws-port ${socketPort} --push 0`,
     url: `http://127.0.0.1:${port}/docs`,
     reuseExistingServer: false,
     timeout: 30_000,

@@ -1,10 +1,8 @@
 import { expect, test, type Page } from '@playwright/test'
+import { signIn } from './session'
 
 async function openProfile(page: Page) {
-  await page.goto('/')
-  await page.getByLabel('用户名').fill('demo')
-  await page.getByLabel('密码', { exact: true }).fill('demo')
-  await page.getByRole('button', { name: '登录', exact: true }).tap()
+  await signIn(page)
   await page.getByRole('navigation').getByText('我的').tap()
   await expect(page.getByRole('heading', { name: '陈志远' })).toBeVisible()
 }

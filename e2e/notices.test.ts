@@ -1,0 +1,52 @@
+import { expect, test, type Page } from '@playwright/test'
+import { server, signIn } from './session'
+
+/** The technician's own notices, so that nobody else's test sees them. */
+async function notify(businessType: string): Promise<string> {
+  const reply = await fetch(`${server}/demo/notify`, {
+    method: 'POST',
+    body: JSON.stringify({ business_type: businessType, user: 'tech' }),
+  })
+  return ((await reply.json()) as { id: string }).id
+}
+
+/** The socket has to stand before something is sent over it. */
+const online = (page: Page) =>
+  page.waitForEvent('websocket').then((socket) => socket.waitForEvent('framesent'))
+
+test.describe.configure({ mode: 'serial' })
+
+test('a notice shows on home as a banner and above other screens, and leads to its screen', async ({
+  page,
+}) => {
+  const connected = online(page)
+  await signIn(page, 'tech')
+  await connected
+  await notify('approval_submit')
+  const banner = page.locator('.top-notice')
+  await expect(banner.getByText('审批', { exact: true })).toBeVisible()
+  await banner.getByRole('button').first().tap()
+  await expect(page.getByRole('heading', { name: '审批详情' })).toBeVisible()
+
+  await page.goBack()
+  await page.getByRole('button', { name: '日历' }).tap()
+  await expect(page.getByRole('heading', { name: '任务日历' })).toBeVisible()
+  await notify('system_notice')
+  const overlay = page.getByRole('button', { name: /系统/ })
+  await expect(overlay).toBeVisible()
+  await overlay.tap()
+  await expect(page.getByRole('heading', { name: '通知中心' })).toBeVisible()
+})
+
+test('a link waits for the right person', async ({ page }) => {
+  const id = await notify('work_order_assigned')
+  await signIn(page, 'demo', `/app/open/landing/${id}`)
+  await expect(page.getByText('账号不匹配')).toBeVisible()
+  await expect(page).toHaveURL('/')
+})
+
+test('a link opens its notification after the sign-in', async ({ page }) => {
+  const id = await notify('approval_submit')
+  await signIn(page, 'tech', `/app/open/landing/${id}`)
+  await expect(page.getByRole('heading', { name: '通知中心' })).toBeVisible()
+})
