@@ -92,7 +92,7 @@ export function createEquipment(options: {
     Object.assign(equipment, {
       is_special_equipment: true,
       special_equipment_type: kind.special,
-      mandatory_inspection_cycle: kind.special === 'elevator' ? '12 个月' : '24 个月',
+      mandatory_inspection_cycle: kind.special === 'elevator' ? 12 : 24,
       last_mandatory_inspection: dateIn(due - 365),
       next_mandatory_inspection: dateIn(due),
       inspection_certificate_no: `TS${random.whole(100_000, 999_999)}`,
