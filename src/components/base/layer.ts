@@ -16,8 +16,12 @@ export function keepFocusInside(panel: HTMLElement, event: KeyboardEvent): void 
   ;(next ?? panel).focus()
 }
 
-/** Moves the focus into the panel when it opens, and back when it closes. */
-export function useLayerFocus(panel: Readonly<Ref<HTMLElement | null>>, open: () => boolean): void {
+/** Moves the focus into the panel when it opens or its screen is uncovered, and back when it closes. */
+export function useLayerFocus(
+  panel: Readonly<Ref<HTMLElement | null>>,
+  open: () => boolean,
+  onTop: Readonly<Ref<boolean>>,
+): void {
   let before: Element | null = null
   function giveBack() {
     if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
@@ -34,6 +38,10 @@ export function useLayerFocus(panel: Readonly<Ref<HTMLElement | null>>, open: ()
     },
     { immediate: true },
   )
+  watch(onTop, async (isOnTop) => {
+    await nextTick()
+    if (isOnTop && open()) panel.value?.focus({ preventScroll: true })
+  })
   onScopeDispose(() => open() && giveBack())
 }
 

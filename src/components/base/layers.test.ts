@@ -1,4 +1,4 @@
-import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
 import { nextTick, ref } from 'vue'
 import { chooseSource } from '@/composables/choose-source'
@@ -67,7 +67,7 @@ it('answers one question after the other, and no when the screen is left', async
   expect([await second, await source]).toEqual([false, null])
 })
 
-it('hides a layer with its screen', async () => {
+it('hides a layer with its screen, and takes the focus again when that comes back', async () => {
   const screen = newScreen('index')
   stack.value = [screen]
   mount(Sheet, { props: { open: true, title: 'Order', screen }, attachTo: document.body })
@@ -77,6 +77,10 @@ it('hides a layer with its screen', async () => {
   stack.value = [screen, newScreen('profile')]
   await nextTick()
   expect(isHidden()).toBe(true)
+  dialog()!.blur()
+  stack.value = [screen]
+  await flushPromises()
+  expect(document.activeElement).toBe(dialog())
 })
 
 it('gives the focus back to where it was', async () => {
