@@ -82,6 +82,22 @@ function clear(): void {
   known = []
 }
 
+/** For a developer's console: what the app believes about tenants, and what is stored. */
+function debugTenantState(): void {
+  const stored: unknown = store.get('kalvio_accessible_tenants')
+  const names = (list: unknown) =>
+    Array.isArray(list) ? list.map(({ tenant_id, tenant_name }: Tenant) => [tenant_id, tenant_name]) : list
+  const log = (...parts: unknown[]) => writeLog('log', 'utils/mobile-tenant', '[Tenant]', ...parts)
+  log('current:', getTenantInfo())
+  log('in memory:', known.length, names(known))
+  try {
+    log('stored:', typeof stored, names(typeof stored === 'string' ? JSON.parse(stored) : stored))
+  } catch (error) {
+    writeLog('error', 'utils/mobile-tenant', '[Tenant] stored list is unreadable:', error)
+  }
+}
+if (import.meta.env.DEV) Object.assign(globalThis, { debugTenant: debugTenantState })
+
 export const MobileTenant = {
   getTenantId: resolveRequestTenantId,
   getTenantName,
@@ -94,4 +110,5 @@ export const MobileTenant = {
   saveTenantList,
   clear,
   buildCurrentTenantFallback,
+  debugTenantState,
 }
