@@ -1,4 +1,5 @@
 /** The fields that a company added to its equipment records, read by their definitions. */
+import type { Fact } from '@/components/base/FactList.vue'
 import { getCurrentLocale, translate } from '@/utils/i18n'
 import { groupInOrder } from '@/utils/group-in-order'
 import { firstText } from '@/utils/replies'
@@ -19,16 +20,11 @@ export interface CustomField extends Labelled {
   is_active?: boolean
 }
 
-export interface CustomValue {
-  label: string
-  text: string
-  /** Addresses of the attached pictures, which stand for the text. */
-  pictures: string[]
-}
-
 export interface CustomGroup {
   label: string
-  values: CustomValue[]
+  facts: Fact[]
+  /** Attached pictures, by their addresses. */
+  albums: { label: string; pictures: string[] }[]
 }
 
 const groupKeys: Readonly<Record<string, readonly string[]>> = {
@@ -119,15 +115,18 @@ export function customGroups(
   resolve: (path: string) => string,
 ): CustomGroup[] {
   if (!isRecord(held)) return []
-  const read = (field: CustomField): CustomValue[] => {
-    const code = field.field_code ?? ''
-    const value = Object.hasOwn(held, code) ? held[code] : null
-    const text = customText(value, field)
-    const pictures = field.field_type === 'attachment' ? attachedPictures(value, resolve) : []
-    if (text === '-' || (!text && !pictures.length)) return []
-    return [{ label: labelOf(field) || code, text, pictures }]
-  }
+  const valueOf = ({ field_code: code = '' }: CustomField) => (Object.hasOwn(held, code) ? held[code] : null)
+  const nameOf = (field: CustomField) => labelOf(field) || field.field_code || '-'
   return groupInOrder(fields, (field) => field.group_name || '其他')
-    .map(({ key, rows }) => ({ label: groupLabel(key), values: rows.flatMap(read) }))
-    .filter(({ values }) => values.length > 0)
+    .map(({ key, rows }) => ({
+      label: groupLabel(key),
+      facts: rows
+        .map((field) => ({ label: nameOf(field), text: customText(valueOf(field), field) }))
+        .filter(({ text }) => text && text !== '-'),
+      albums: rows
+        .filter((field) => field.field_type === 'attachment')
+        .map((field) => ({ label: nameOf(field), pictures: attachedPictures(valueOf(field), resolve) }))
+        .filter(({ pictures }) => pictures.length > 0),
+    }))
+    .filter(({ facts, albums }) => facts.length + albums.length > 0)
 }
