@@ -58,8 +58,22 @@ const iconsByFile: Plugin = {
   },
 }
 
+/** Chromium compiles what every start runs while it loads, not function by function when each is called. */
+const compiledWhileLoading: Plugin = {
+  name: 'compiled-while-loading',
+  generateBundle: {
+    order: 'post',
+    handler(_, bundle) {
+      for (const file of Object.values(bundle)) {
+        // It has to be the first line.
+        if (file.type === 'chunk' && file.isEntry) file.code = `//# allFunctionsCalledOnLoad\n${file.code}`
+      }
+    },
+  },
+}
+
 export default defineConfig({
-  plugins: [vue(), iconsByFile, offlineStart],
+  plugins: [vue(), iconsByFile, compiledWhileLoading, offlineStart],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   build: { target: 'es2022', chunkSizeWarningLimit: 900 },
   server: { port: 5173 },

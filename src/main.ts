@@ -1,4 +1,4 @@
-import { createApp } from 'vue'
+import { createApp, watch } from 'vue'
 import './styles/tokens.css'
 import './styles/global.css'
 import App from './App.vue'
@@ -8,15 +8,10 @@ import { startApp } from './app/start'
 import * as files from './platform/files'
 import * as pages from './platform/pages'
 import { keepForOfflineStart, useNewestRelease } from './platform/releases'
-import * as store from './platform/store'
 import { initLocale } from './utils/i18n'
 
 async function start(): Promise<void> {
-  await useNewestRelease()
-  // Its script loads while the stored values are read.
-  void loadScreen('login')
-  await store.ready
-  await Promise.all([files.ready, initLocale()])
+  await Promise.all([useNewestRelease(), files.ready, initLocale()])
   createApp(App).mount('#app')
   const opened = pages.start(loadScreen, 'login')
   startApp()
@@ -25,13 +20,10 @@ async function start(): Promise<void> {
 }
 
 const splash = document.getElementById('splash')
-start().then(
-  () => {
-    splash?.remove()
-    keepForOfflineStart()
-  },
-  (error: unknown) => {
-    splash?.classList.add('failed')
-    throw error
-  },
-)
+// It goes in the frame that shows the first screen.
+const isOpen = ([screen]: typeof pages.stack.value) => screen && screen.fault === undefined
+watch(pages.stack, (screens) => isOpen(screens) && splash?.remove(), { flush: 'post' })
+start().then(keepForOfflineStart, (error: unknown) => {
+  splash?.classList.add('failed')
+  throw error
+})

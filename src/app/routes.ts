@@ -1,5 +1,6 @@
 /** Every screen that the app can open. Its file registers it: `pages/<name>/<name>.vue`. */
 import { h, type Component } from 'vue'
+import login from '@/pages/login/login.vue'
 import { system } from '@/platform/system'
 import type { RouteName } from '@/types'
 import { ensureTexts } from '@/utils/i18n'
@@ -48,11 +49,15 @@ export const routes: Record<RouteName, Route> = {
 }
 
 // The panels beside a screen have names in capitals: they belong to its file and need none of their own.
-const screens = import.meta.glob<{ default: Component }>('../pages/*/[a-z]*.vue')
+const screens = import.meta.glob<{ default: Component }>([
+  '../pages/*/[a-z]*.vue',
+  '!../pages/login/login.vue',
+])
 
 export async function loadScreen(name: RouteName): Promise<Component> {
-  const load = screens[`../pages/${name}/${name}.vue`]
-  const [file] = await Promise.all([load?.(), name === 'login' || ensureTexts()])
+  // Every start opens it.
+  if (name === 'login') return login
+  const [file] = await Promise.all([screens[`../pages/${name}/${name}.vue`]?.(), ensureTexts()])
   if (file) return file.default
   const { default: Developing } = await import('@/components/developing/Developing.vue')
   return () => h(Developing, { name, title: routes[name].title })

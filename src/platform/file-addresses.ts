@@ -20,9 +20,8 @@ const shownAs = new Map<string, string>()
 const idOf = (file: string) => /^local:\/\/([^/]+)\//.exec(file)?.[1] ?? ''
 
 /** Awaited before the first screen: then the address of each kept picture is known at once. */
-export const ready: Promise<void> = storeReady
-  .then(async () => {
-    const kept = await entries<string, KeptFile>(database)
+export const ready: Promise<void> = Promise.all([entries<string, KeptFile>(database), storeReady])
+  .then(async ([kept]) => {
     for (const [id, file] of kept) blobs.set(id, file.data)
     const named = new Set<string>()
     for (const text of storedTexts()) {
