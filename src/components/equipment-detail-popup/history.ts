@@ -29,16 +29,20 @@ export interface Figure {
   value: string
 }
 
+/** Figures that the server hasn't told are "-", not 0. */
 export function summaryFigures(tab: HistoryTab, summary: Record<string, unknown>): Figure[] {
   const name = { maintenance: 'maintenance_summary', repair: 'repair_summary', spare: 'spare_usage_summary' }
-  const counts = (summary[name[tab]] ?? {}) as Record<string, string | number | null | undefined>
-  const total = { label: t('equipment.summaryTotal'), value: String(counts.total_count || 0) }
-  if (tab === 'spare') {
-    return [total, { label: t('equipment.summaryTotalCost'), value: cost(counts.total_cost) }]
-  }
+  type Counts = Record<string, string | number | null | undefined>
+  const counts = summary[name[tab]] as Counts | null | undefined
+  const figure = (key: string, value: string) => ({
+    label: t(`equipment.${key}`),
+    value: counts ? value : '-',
+  })
+  const total = figure('summaryTotal', String(counts?.total_count || 0))
+  if (tab === 'spare') return [total, figure('summaryTotalCost', cost(counts?.total_cost))]
   return [
     total,
-    { label: t('equipment.summaryThisYear'), value: String(counts.this_year_count || 0) },
-    { label: t('equipment.summaryRecent'), value: asWritten(counts.last_date, 10) || '-' },
+    figure('summaryThisYear', String(counts?.this_year_count || 0)),
+    figure('summaryRecent', asWritten(counts?.last_date, 10) || '-'),
   ]
 }

@@ -143,15 +143,13 @@ test('a used part is named once', () => {
   expect(partTitles({})).toEqual({ title: '-', part: '-' })
 })
 
-test('figures without a summary are zero', () => {
-  expect(summaryFigures('repair', { repair_summary: null }).map(({ value }) => value)).toEqual([
-    '0',
-    '0',
-    '-',
-  ])
-  expect(
-    summaryFigures('spare', { spare_usage_summary: { total_cost: 'x' } }).map(({ value }) => value),
-  ).toEqual(['0', '¥0'])
+test.each([
+  ['repair', null, ['-', '-', '-']],
+  ['repair', { last_date: '2026-03-01T08:00:00' }, ['0', '0', '2026-03-01']],
+  ['spare', { total_count: 2, total_cost: 'x' }, ['2', '¥0']],
+] as const)('the figures of %s by %j', (tab, counts, values) => {
+  const summary = { repair_summary: counts, spare_usage_summary: counts }
+  expect(summaryFigures(tab, summary).map(({ value }) => value)).toEqual(values)
 })
 
 test('a QR code fills the picture without gaps and takes any id', () => {
