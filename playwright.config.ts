@@ -1,4 +1,5 @@
 import { defineConfig } from '@playwright/test'
+import { filmOf } from './e2e/camera'
 import { findChromium } from './scripts/setup.mjs'
 
 // The app talks to ports 8000 and 8765 of its own host. The browser is told to find them on these two,
@@ -26,6 +27,10 @@ export default defineConfig({
     launchOptions: {
       executablePath: findChromium(),
       args: [
+        // The camera sees the label of an equipment.
+        '--use-fake-ui-for-media-stream',
+        '--use-fake-device-for-media-stream',
+        `--use-file-for-fake-video-capture=${filmOf('EQ-0001')}`,
         `--host-resolver-rules=MAP localhost:8000 127.0.0.1:${port}, MAP localhost:8765 127.0.0.1:${socketPort}`,
       ],
     },
