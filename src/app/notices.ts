@@ -13,10 +13,11 @@ import { getStoredUserId } from '@/utils/current-user'
 import { writeLog } from '@/utils/log'
 import { openNotificationsWithTarget } from '@/utils/main-tab'
 import { resolveNotificationText, withNotificationKeys } from '@/utils/notification-text'
+import { isAtSignIn } from '@/utils/session-start'
 import { forgetStoredNotice, storedNotice } from '@/utils/stored-notice'
 import { rememberNotificationSignature } from './notice-signatures'
 
-const bannerScreens: ReadonlySet<string> = new Set<RouteName>([
+const bannerScreenRoutes: ReadonlySet<string> = new Set<RouteName>([
   'index',
   'workbench',
   'workorders',
@@ -39,14 +40,14 @@ const categoryTags: Record<string, string> = {
   system: '系统',
 }
 
-let shownAt = 0
+let lastShowAt = 0
 let overlayTimer: ReturnType<typeof setTimeout> | undefined
 let pageTimer: ReturnType<typeof setTimeout> | undefined
 
 const log = (...parts: unknown[]) => writeLog('log', 'App', '[GlobalWS]', ...parts)
 const text = (value: unknown): string => (value === undefined || value === null ? '' : String(value))
 
-export const isOffBannerScreen = (): boolean => !bannerScreens.has(pages.top())
+export const isOffBannerScreen = (): boolean => !bannerScreenRoutes.has(pages.top())
 
 const dispatchTypes = [
   'work_order_assign',
@@ -120,11 +121,11 @@ export function handleRealtimeNotification(notification: unknown, source: 'ws' |
 
 function announce(notice: TopNotice, payload: Events['ws-notification-received']): void {
   const foreground = inForeground()
-  const waking = shownAt > 0 && Date.now() - shownAt < wakingMs
+  const waking = lastShowAt > 0 && Date.now() - lastShowAt < wakingMs
   const offBanner = isOffBannerScreen()
   if (foreground && offBanner) {
     if (waking) scheduleStoredNoticeOverlay(notice)
-    else if (showTopNotice(notice)) forgetStoredNotice()
+    else if (showNativeTopNotice(notice)) forgetStoredNotice()
   }
   bus.emit('notification-count-changed', -1)
   if (!foreground) {
@@ -143,7 +144,9 @@ export function truncateNoticeText(value: unknown, max = 60): string {
   return line.length > max ? `${line.slice(0, max - 1)}…` : line
 }
 
-function showTopNotice(notice: TopNotice): boolean {
+/** False when it was not shown: it stays stored then, and home takes it. */
+function showNativeTopNotice(notice: TopNotice): boolean {
+  if (isAtSignIn()) return false
   return showNotice(
     {
       title: truncateNoticeText(notice.title || notice.message, 48),
@@ -176,7 +179,7 @@ function scheduleStoredNoticeOverlay(notice: TopNotice): void {
     const stored = storedNotice()
     // Somebody has shown it meanwhile, or a newer one took its place.
     if (!stored || stored.ts !== notice.ts || !isOffBannerScreen() || !getStoredUserId()) return
-    if (showTopNotice(stored)) forgetStoredNotice()
+    if (showNativeTopNotice(stored)) forgetStoredNotice()
   }, delayMs)
 }
 
@@ -192,7 +195,7 @@ function schedulePageNoticeReplay(notice: TopNotice, payload: Events['ws-notific
 
 /** The app came to the foreground: a notice that waited is shown, unless the screen on top takes it itself. */
 export function replayStoredNoticeOnShow(): void {
-  shownAt = Date.now()
+  lastShowAt = Date.now()
   const stored = storedNotice()
   if (stored && isOffBannerScreen()) scheduleStoredNoticeOverlay(stored)
 }

@@ -1,9 +1,13 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import * as bus from '@/platform/bus'
 import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
 import { followOtherTabs } from './other-tabs'
 
-vi.mock('@/platform/pages', () => ({ replaceAll: vi.fn(async () => {}) }))
+vi.mock('@/platform/pages', async (original) => ({
+  ...(await original<object>()),
+  replaceAll: vi.fn(async () => {}),
+}))
 
 type Listener = (before?: unknown) => void
 const listeners: Record<string, Listener> = {}
@@ -25,4 +29,15 @@ it.each([
   vi.mocked(pages.replaceAll).mockClear()
   listeners.kalvio_user!(before)
   expect(vi.mocked(pages.replaceAll).mock.calls[0]).toEqual(opened)
+})
+
+it('takes over another tenant, but not the one that is only being chosen at a sign-in', () => {
+  const switched = vi.fn()
+  bus.on('tenant-switched', switched)
+  store.set('kalvio_user', '')
+  listeners.kalvio_tenant_id!()
+  expect(switched).not.toHaveBeenCalled()
+  store.set('kalvio_user', '{"id":"1"}')
+  listeners.kalvio_tenant_id!()
+  expect(switched).toHaveBeenCalledOnce()
 })

@@ -3,12 +3,15 @@ import * as bus from '@/platform/bus'
 import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
 import { getStoredUserId, userIdIn } from '@/utils/current-user'
+import { openHome } from '@/utils/deep-link'
 import { writeLog } from '@/utils/log'
+import { MobileTenant } from '@/utils/mobile-tenant'
 
 function restartScreens(): void {
-  pages
-    .replaceAll(getStoredUserId() ? 'index' : 'login')
-    .catch((error: unknown) => writeLog('warn', 'App', '[tabs] the screens could not start again:', error))
+  const opened = getStoredUserId() ? openHome() : pages.replaceAll('login')
+  opened.catch((error: unknown) =>
+    writeLog('warn', 'App', '[tabs] the screens could not start again:', error),
+  )
 }
 
 export function followOtherTabs(): void {
@@ -17,5 +20,10 @@ export function followOtherTabs(): void {
     bus.emit('ws-auth-changed')
     restartScreens()
   })
-  store.onChange('kalvio_tenant_id', restartScreens)
+  store.onChange('kalvio_tenant_id', () => {
+    // A sign-in chooses the tenant first: until it is done, nothing changes here.
+    if (!getStoredUserId()) return
+    bus.emit('tenant-switched', MobileTenant.getTenantInfo())
+    restartScreens()
+  })
 }

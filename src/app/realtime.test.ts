@@ -129,6 +129,14 @@ describe('the poll', () => {
     expect(heard).toEqual(['N-4'])
   })
 
+  test('rests in the background', async () => {
+    getNotifications.mockClear()
+    inForeground = false
+    bus.emit('ws-auth-changed')
+    await tick(15_000)
+    expect(getNotifications).not.toHaveBeenCalled()
+  })
+
   test('does not report what another tenant already held, nor an answer for somebody who left', async () => {
     bus.emit('ws-auth-changed')
     await tick(0)
@@ -169,6 +177,13 @@ describe('a delivered notice', () => {
     replayStoredNoticeOnShow()
     await tick(900)
     expect(showNotice).toHaveBeenCalledOnce()
+  })
+
+  test('waits for home while the stored session is being checked', () => {
+    top.mockReturnValue('login')
+    push('N-1')
+    expect(showNotice).not.toHaveBeenCalled()
+    expect(store.get('kalvio_workorders_notice')).toMatchObject({ id: 'N-1' })
   })
 
   test('is dropped when nobody is signed in', () => {

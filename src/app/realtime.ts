@@ -3,6 +3,7 @@
  * and a poll of the newest ones while the app is in the foreground.
  */
 import * as bus from '@/platform/bus'
+import { inForeground } from '@/platform/lifecycle'
 import { socket, type Socket } from '@/platform/socket'
 import * as store from '@/platform/store'
 import type { Off } from '@/types'
@@ -112,10 +113,10 @@ export function connectNotificationSocket(): void {
       }),
       message: whileCurrent(takeMessage),
       close: ended,
-      error: () => {
+      error: whileCurrent(() => {
         warn('连接错误')
         ended()
-      },
+      }),
     })
     notificationSocket = opened
   } catch (error) {
@@ -183,7 +184,7 @@ export function startRealtime(): void {
 }
 
 export function startNotificationPoll(): void {
-  if (!getStoredUserId() || pollTimer) return
+  if (!getStoredUserId() || pollTimer || !inForeground()) return
   pollTimer = setInterval(() => void pollNotifications(false), pollMs)
   void pollNotifications(!pollPrimed)
 }

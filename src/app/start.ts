@@ -4,24 +4,24 @@ import { inForeground, launchArgument, onHide, onLaunchArgument, onShow } from '
 import * as pages from '@/platform/pages'
 import { checkAppUpdate } from '@/utils/app-update'
 import { getStoredUserId } from '@/utils/current-user'
-import { handleDeepLink, isUsable, parseDeepLink, pendingLink, receivedLink } from '@/utils/deep-link'
+import { deepLinkRawUrl, deepLinkTarget, handleDeepLink, isUsable, parseDeepLink } from '@/utils/deep-link'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
-import { resumeSession } from '@/utils/session-start'
+import { isAtSignIn, resumeSession } from '@/utils/session-start'
 import { cancelDelayedNotices, dropNotices, replayStoredNoticeOnShow } from './notices'
 import { listenToRealtimeEvents, startRealtime, stopNotificationPoll } from './realtime'
 
 const updateGapMs = 300_000
 
-let lastLaunchArgument = ''
-let lastUpdateCheckAt = 0
+let lastLaunchArgs = ''
+let lastSilentUpdateCheckAt = 0
 let noticesBelongTo: string | null = null
 
 const log = (text: string) => writeLog('log', 'App', text)
 
 function scheduleSilentUpdateCheck(force = false): void {
-  if (!force && lastUpdateCheckAt && Date.now() - lastUpdateCheckAt < updateGapMs) return
-  lastUpdateCheckAt = Date.now()
+  if (!force && lastSilentUpdateCheckAt && Date.now() - lastSilentUpdateCheckAt < updateGapMs) return
+  lastSilentUpdateCheckAt = Date.now()
   setTimeout(
     () => {
       checkAppUpdate({ silent: true }).catch((error: unknown) =>
@@ -34,15 +34,17 @@ function scheduleSilentUpdateCheck(force = false): void {
 
 /** A link that arrives while the app runs; the same one again is no news. */
 function takeNewLink(argument: string): void {
-  if (!argument || argument === lastLaunchArgument) return
-  lastLaunchArgument = argument
+  if (!argument || argument === lastLaunchArgs) return
+  lastLaunchArgs = argument
   const target = parseDeepLink(argument)
   if (!isUsable(target)) return
+  deepLinkTarget.value = target
+  // From there the way leads home, where the link opens.
+  if (isAtSignIn()) return
   if (MobileAuth.getToken()) {
     void handleDeepLink(target)
     return
   }
-  pendingLink.value = target
   pages
     .replaceAll('login')
     .catch((error: unknown) => writeLog('warn', 'App', '[DeepLink] no sign-in:', error))
@@ -57,11 +59,11 @@ function keepNoticesWithTheirUser(): void {
 
 async function launch(): Promise<void> {
   log('App started')
-  lastLaunchArgument = launchArgument()
-  receivedLink.value = lastLaunchArgument
-  pendingLink.value = parseDeepLink(lastLaunchArgument)
+  lastLaunchArgs = launchArgument()
+  deepLinkRawUrl.value = lastLaunchArgs
+  deepLinkTarget.value = parseDeepLink(lastLaunchArgs)
   onLaunchArgument((argument) => {
-    receivedLink.value = argument
+    deepLinkRawUrl.value = argument
     takeNewLink(argument)
   })
   scheduleSilentUpdateCheck(true)

@@ -92,7 +92,7 @@ export function useTopNotice(page: Page, options: TopNoticeOptions): TopNoticeBa
   function hear(heard: TopNotice): void {
     if (options.accepts && !options.accepts(heard)) return
     show(heard, { type: heard.type ?? noticeType(heard.category) })
-    if (options.stored) forgetStoredNotice()
+    forgetStoredNotice()
   }
 
   if (options.hears.includes('top')) {

@@ -13,6 +13,7 @@ import { writeLog } from './log'
 import { openNotificationsWithTarget } from './main-tab'
 import { withNotificationKeys } from './notification-text'
 import { apiRequest } from './request'
+import { storedToken } from './session-headers'
 
 export interface DeepLinkTarget {
   businessType: string
@@ -23,9 +24,9 @@ export interface DeepLinkTarget {
   notifLandingId?: string
 }
 
-export const pendingLink = shallowRef<DeepLinkTarget | null>(null)
+export const deepLinkTarget = shallowRef<DeepLinkTarget | null>(null)
 /** The launch argument as last received, shown by the developer panel. */
-export const receivedLink = shallowRef('')
+export const deepLinkRawUrl = shallowRef('')
 
 const tag = '[DeepLink]'
 const landing = 'notification_landing'
@@ -78,9 +79,13 @@ const textOf = (...values: unknown[]): string => {
 }
 
 /** Opens the notification behind a landing link. Resolves with whether the link is done with. */
-async function openLanding(id: string): Promise<boolean> {
+async function openLanding(target: DeepLinkTarget): Promise<boolean> {
+  const id = target.businessId
+  // By a newer link, or by the end of the session.
+  const isOvertaken = () => deepLinkTarget.value !== target || !storedToken()
   try {
     const reply = await resolveNotificationLanding(id)
+    if (isOvertaken()) return false
     const found = (reply?.data ?? reply ?? {}) as Record<string, unknown>
     if (isForSomebodyElse(textOf(found.target_user))) return false
     if (!found.business_type || !found.business_id) {
@@ -108,7 +113,7 @@ async function openLanding(id: string): Promise<boolean> {
     const { status, message } = error as { status?: number; message?: string }
     writeLog('error', 'App', `${tag} landing lookup failed:`, status, message)
     // The session is over: the sign-in screen is open, and the link is looked up again after the next sign-in.
-    if (status === 401) return false
+    if (status === 401 || isOvertaken()) return false
     if (status === 404) toast('该通知不存在或已过期')
     else toast(`无法打开该通知: ${message || '网络错误'}`, { duration: 3000 })
     return true
@@ -131,20 +136,22 @@ export async function handleDeepLink(target: DeepLinkTarget | null): Promise<voi
     writeLog('warn', 'App', `${tag} nothing to open`)
     return
   }
-  pendingLink.value = target
-  const landingId = target.businessType === landing && target.notifLandingId
-  const done = await (landingId ? openLanding(landingId) : openRecord(target))
+  deepLinkTarget.value = target
+  // The user has left meanwhile: the next sign-in opens it.
+  if (!storedToken()) return
+  const isLanding = target.businessType === landing && target.notifLandingId
+  const done = await (isLanding ? openLanding(target) : openRecord(target))
   // A newer link may have come meanwhile: it stays.
-  if (done && pendingLink.value === target) pendingLink.value = null
+  if (done && deepLinkTarget.value === target) deepLinkTarget.value = null
 }
 
 /** The one way home, after a start with a valid session and after a sign-in: a pending link opens above it. */
 export async function openHome(): Promise<void> {
   await pages.replaceAll('index')
-  const target = pendingLink.value
+  const target = deepLinkTarget.value
   if (!isUsable(target)) return
   setTimeout(() => {
     // Opened, replaced or put aside since then: nothing is opened twice.
-    if (pendingLink.value === target) void handleDeepLink(target)
+    if (deepLinkTarget.value === target) void handleDeepLink(target)
   }, settleMs)
 }

@@ -3,16 +3,22 @@
  * runs once, and only it opens home.
  */
 import { isFailure } from '@/platform/failures'
+import * as pages from '@/platform/pages'
 import { openHome } from './deep-link'
 import { writeLog } from './log'
 import { MobileAuth } from './mobile-auth'
 
+/** Until home opens, nobody knows whether the stored user is the one who holds the device. */
+export const isAtSignIn = (): boolean => ['', 'login'].includes(pages.top())
+
 let running: Promise<boolean> | undefined
 
 async function resume(): Promise<boolean> {
-  if (!MobileAuth.getToken()) return false
+  const token = MobileAuth.getToken()
+  if (!token) return false
   if (!(await MobileAuth.validateToken())) {
-    MobileAuth.logout()
+    // Somebody may have signed in on another tab meanwhile.
+    if (MobileAuth.getToken() === token) MobileAuth.logout()
     return false
   }
   try {

@@ -1,0 +1,71 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import * as http from '@/platform/http'
+import * as pages from '@/platform/pages'
+import * as store from '@/platform/store'
+import { deepLinkTarget, openHome } from '@/utils/deep-link'
+import { resumeSession } from '@/utils/session-start'
+import { startApp } from './start'
+
+const device = vi.hoisted(() => ({ launchedWith: '', open: (_link: string) => {}, top: 'login' }))
+
+vi.mock('@/platform/lifecycle', () => ({
+  inForeground: () => true,
+  launchArgument: () => device.launchedWith,
+  onLaunchArgument: (listener: (link: string) => void) => (device.open = listener),
+  onShow: () => {},
+  onHide: () => {},
+}))
+vi.mock('@/platform/http', () => ({ request: vi.fn() }))
+vi.mock('@/platform/socket', () => ({ socket: () => ({ send() {}, close() {} }) }))
+vi.mock('@/platform/pages', async (original) => ({
+  ...(await original<object>()),
+  top: () => device.top,
+  replaceAll: vi.fn(async (name: string) => void (device.top = name)),
+  push: vi.fn(async () => {}),
+}))
+
+const opened = () => vi.mocked(pages.push).mock.calls.map(([name, query]) => [name, query])
+const link = (id: string) => `kalvio://approval?id=${id}`
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  device.top = 'login'
+  device.launchedWith = link('AP-1')
+  vi.mocked(http.request).mockResolvedValue({ status: 200, headers: {}, body: { user_id: 'U-1' } })
+  store.set('kalvio_token', 'T')
+  store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
+})
+
+test('a session that is still good leads home once, and a link opens there', async () => {
+  startApp()
+  // The sign-in screen asks as well, and a link that comes meanwhile takes the place of the first.
+  void resumeSession()
+  device.open(link('AP-2'))
+  await vi.advanceTimersByTimeAsync(700)
+  expect(pages.replaceAll).toHaveBeenCalledExactlyOnceWith('index')
+  expect(opened()).toEqual([])
+  await vi.advanceTimersByTimeAsync(100)
+  device.open(link('AP-3'))
+  device.open(link('AP-3'))
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(opened()).toEqual([
+    ['approval-detail', { id: 'AP-2' }],
+    ['approval-detail', { id: 'AP-3' }],
+  ])
+})
+
+test('without an answer the user is signed out, and the link waits for the next sign-in', async () => {
+  store.set('kalvio_workorders_notice', { title: 'for U-1' })
+  vi.mocked(http.request).mockRejectedValue(new Error('no network'))
+  startApp()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([store.get('kalvio_token'), store.get('kalvio_workorders_notice')]).toEqual([undefined, undefined])
+  expect(pages.replaceAll).not.toHaveBeenCalled()
+  expect(deepLinkTarget.value?.businessId).toBe('AP-1')
+
+  store.set('kalvio_token', 'T2')
+  await openHome()
+  await vi.advanceTimersByTimeAsync(800)
+  expect(opened()).toEqual([['approval-detail', { id: 'AP-1' }]])
+})

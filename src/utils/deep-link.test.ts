@@ -1,0 +1,109 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import * as bus from '@/platform/bus'
+import * as pages from '@/platform/pages'
+import * as store from '@/platform/store'
+import { toast } from '@/platform/toast'
+import { deepLinkTarget, handleDeepLink, parseDeepLink } from './deep-link'
+import { apiRequest, RequestError } from './request'
+
+vi.mock('@/platform/toast', () => ({ toast: vi.fn() }))
+vi.mock('@/platform/pages', async (original) => ({
+  ...(await original<object>()),
+  push: vi.fn(async () => {}),
+}))
+vi.mock('./request', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
+
+const plain = (businessType: string, businessId: string, targetUser = '') => ({
+  businessType,
+  businessId,
+  targetUser,
+})
+const landing = (id: string) => ({ ...plain('notification_landing', id), notifLandingId: id })
+
+test.each([
+  ['kalvio://approval?id=AP%2F1&target_user=li+na', plain('approval', 'AP/1', 'li+na')],
+  ['kalvio://approval/detail?note&id=1&id=2', plain('detail', '2')],
+  ['kalvio://work_order', null],
+  ['kalvio://work_order?id=%E4%B', null],
+  ['kalvio://landing/NOTIF-7', landing('NOTIF-7')],
+  ['https://any.example/app/open/landing/NOTIF-7?id=1', landing('NOTIF-7')],
+  ['https://any.example/app/open/landing/7', null],
+  ['', null],
+])('the target of %s', (link, target) => expect(parseDeepLink(link)).toEqual(target))
+
+const mismatch = vi.fn()
+bus.on('deeplink-account-mismatch', mismatch)
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  store.set('kalvio_token', 'T')
+  store.set('kalvio_user', JSON.stringify({ user_id: 'U-1', username: 'li' }))
+})
+
+test.each([
+  [plain('approval', 'AP/1', 'li'), 'approval-detail'],
+  [plain('detail', 'WO-1'), 'workorder-detail'],
+])('%o opens %s and is done with', async (target, screen) => {
+  await handleDeepLink(target)
+  expect(pages.push).toHaveBeenCalledExactlyOnceWith(screen, { id: target.businessId })
+  expect(deepLinkTarget.value).toBeNull()
+})
+
+test('a link for somebody else, or for nobody yet, waits for the next sign-in', async () => {
+  const target = plain('approval', 'AP-1', 'wang')
+  await handleDeepLink(target)
+  expect(mismatch).toHaveBeenCalledExactlyOnceWith({ targetUser: 'wang', currentUser: 'li' })
+  store.remove('kalvio_token')
+  store.remove('kalvio_user')
+  await handleDeepLink(target)
+  expect(pages.push).not.toHaveBeenCalled()
+  expect(deepLinkTarget.value).toBe(target)
+})
+
+describe('a landing link', () => {
+  const target = landing('NOTIF-7')
+
+  test('hands the notification to the notification center', async () => {
+    vi.mocked(apiRequest).mockResolvedValue({
+      data: {
+        business_type: 'approval_submit',
+        business_id: 'AP-1',
+        message: 'Please look',
+        group_id: 'HG-1',
+      },
+    })
+    await handleDeepLink(target)
+    expect(apiRequest).toHaveBeenCalledWith('/api/v1/notifications/landing/NOTIF-7')
+    expect(pages.push).toHaveBeenCalledExactlyOnceWith('notifications')
+    expect(store.get('kalvio_pending_notification_target')).toMatchObject({
+      id: 'NOTIF-7',
+      body: 'Please look',
+      hierarchy_group_id: 'HG-1',
+      title_key: 'notification.approval.submitted.title',
+    })
+  })
+
+  test.each([
+    [new RequestError('gone', 404), '该通知不存在或已过期', null],
+    [new RequestError('请求超时'), '无法打开该通知: 请求超时', null],
+    [new RequestError('signed out', 401), undefined, target],
+  ])('after %o says %s', async (error, said, left) => {
+    vi.mocked(apiRequest).mockRejectedValue(error)
+    await handleDeepLink(target)
+    expect(vi.mocked(toast).mock.calls[0]?.[0]).toBe(said)
+    expect(deepLinkTarget.value).toBe(left)
+  })
+
+  test.each([
+    ['a newer link has come', () => void handleDeepLink(plain('approval', 'AP-2'))],
+    ['the user has signed out', () => store.remove('kalvio_token')],
+  ])('opens nothing when %s before the answer', async (_case, happens) => {
+    let answer: (reply: unknown) => void = () => {}
+    vi.mocked(apiRequest).mockReturnValue(new Promise((resolve) => (answer = resolve)))
+    const handled = handleDeepLink(target)
+    happens()
+    answer({ business_type: 'approval_submit', business_id: 'AP-1' })
+    await handled
+    expect(pages.push).not.toHaveBeenCalledWith('notifications')
+  })
+})
