@@ -56,7 +56,10 @@ describe('store', () => {
     refuse('huge')
     store.set('kalvio_drafts', 'huge')
     store.set('kalvio_username', 'li')
-    await expect(store.flush()).rejects.toMatchObject({ kind: 'failed' })
+    await Promise.all([
+      expect(store.flush()).rejects.toMatchObject({ kind: 'failed' }),
+      expect(store.flush('kalvio_username')).resolves.toBeUndefined(),
+    ])
     expect([store.get('kalvio_drafts'), store.get('kalvio_username')]).toEqual(['old', 'li'])
     await expect(store.flush()).resolves.toBeUndefined()
     const later = await openTab()

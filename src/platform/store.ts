@@ -23,7 +23,8 @@ let revision = 0
 
 interface Write {
   keys: Set<string>
-  done: Promise<void>
+  /** Settles when the device has answered, with the keys whose values it refused. */
+  refused: Promise<string[]>
 }
 let gathering: Write | null = null
 const running = new Set<Write>()
@@ -60,11 +61,12 @@ export function remove(key: Key): void {
 }
 
 /**
- * Resolves when everything written so far is on the device. Rejects when the device refused some of it; what
- * it refused is taken back, so that `get` shows only what will survive.
+ * Resolves when what was written so far is on the device. Rejects when the device refused one of the keys, of any key
+ * without one; what it refused is taken back, so that `get` shows only what will survive.
  */
-export async function flush(): Promise<void> {
-  await Promise.all([...running].map((each) => each.done))
+export async function flush(...keys: Key[]): Promise<void> {
+  const refused = (await Promise.all([...running].map((each) => each.refused))).flat()
+  if (keys.length ? keys.some((key) => refused.includes(key)) : refused.length) throw failure('failed')
 }
 
 /** Another tab of this browser wrote or removed the value. The listener gets the one that was there before. */
@@ -88,16 +90,13 @@ export function* storedTexts(): Generator<string> {
 /** Writes of the same moment go to the device together. */
 function write(key: string): void {
   if (!gathering) {
-    const next: Write = { keys: new Set(), done: Promise.resolve() }
-    next.done = Promise.resolve().then(async () => {
+    const next: Write = { keys: new Set(), refused: Promise.resolve([]) }
+    next.refused = Promise.resolve().then(async () => {
       gathering = null
-      try {
-        await save(next)
-      } finally {
-        running.delete(next)
-      }
+      const refused = await save(next)
+      running.delete(next)
+      return refused
     })
-    next.done.catch(() => {})
     running.add(next)
     gathering = next
   }
@@ -105,22 +104,19 @@ function write(key: string): void {
   unsaved.set(key, gathering)
 }
 
-async function save(batch: Write): Promise<void> {
+async function save(batch: Write): Promise<string[]> {
   const keys = [...batch.keys]
-  let refusal: unknown
-  try {
-    await saveKeys(keys)
-  } catch (error) {
-    refusal = error
-    // One value that is too large must not take the others with it.
-    const refused = keys.length > 1 ? await refusedAlone(keys) : keys
-    for (const key of refused) if (unsaved.get(key) === batch) put(mirror, key, saved.get(key))
-    if (!refused.length) refusal = undefined
-  }
+  const refused = await saveKeys(keys).then(
+    () => [],
+    (error: unknown) => {
+      writeLine('error', '[store] the device refused to store', error)
+      // One value that is too large must not take the others with it.
+      return keys.length > 1 ? refusedAlone(keys) : keys
+    },
+  )
+  for (const key of refused) if (unsaved.get(key) === batch) put(mirror, key, saved.get(key))
   for (const key of keys) if (unsaved.get(key) === batch) unsaved.delete(key)
-  if (!refusal) return
-  writeLine('error', '[store] the device refused to store', refusal)
-  throw failure('failed', refusal)
+  return refused
 }
 
 async function refusedAlone(keys: string[]): Promise<string[]> {

@@ -59,7 +59,7 @@ function setTenant(id: string, name?: string | null, code?: string | null): void
 async function switchTenant(id: string, name?: string, code?: string): Promise<boolean> {
   keepTenant(id, name, code)
   try {
-    await store.flush()
+    await store.flush('kalvio_tenant_id')
   } catch (error) {
     writeLog('error', 'utils/mobile-tenant', '[Tenant] 保存租户信息失败:', error)
     return false
@@ -96,7 +96,7 @@ function debugTenantState(): void {
     writeLog('error', 'utils/mobile-tenant', '[Tenant] stored list is unreadable:', error)
   }
 }
-if (import.meta.env.DEV) Object.assign(globalThis, { debugTenant: debugTenantState })
+Object.assign(globalThis, { debugTenant: debugTenantState })
 
 export const MobileTenant = {
   getTenantId: resolveRequestTenantId,

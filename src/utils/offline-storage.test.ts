@@ -122,12 +122,24 @@ describe('drafts', () => {
     expect(await offline.getDraftsByType('inspection')).toEqual([])
   })
 
+  it('belong to the user whose session has just ended', async () => {
+    await offline.saveDraft('inspection', { n: 1 }, 'a')
+    store.remove('kalvio_user')
+    await offline.saveDraft('inspection', { n: 2 }, 'a')
+    signIn('U2', 'T1')
+    expect(await offline.getAllDrafts()).toEqual([])
+    signIn('U1', 'T1')
+    expect(await offline.getAllDrafts()).toMatchObject([{ data: { n: 2 } }])
+  })
+
   it('lose only what can not be stored', () => {
     const loop: Record<string, unknown> = { keep: [1, { at: new Date(0) }], text: 'x' }
     loop.self = loop
+    loop.children = [{ name: 'child', parents: [loop] }]
     expect(offline.cleanDataForStorage(loop)).toEqual({
       keep: [1, { at: '1970-01-01T00:00:00.000Z' }],
       text: 'x',
+      children: [{ name: 'child', parents: [undefined] }],
     })
   })
 })

@@ -1,7 +1,7 @@
 /** What must outlive a lost network or a restart: queued writes, drafts, and copies of server records. */
 import * as store from '@/platform/store'
 import type { Equipment, OfflineDraft, OfflineRequest, WorkOrder } from '@/types'
-import { getStoredUserId } from './current-user'
+import { getWorkingUserId } from './current-user'
 import { writeLog } from './log'
 import { resolveRequestTenantId } from './session-headers'
 
@@ -46,7 +46,7 @@ async function writeList(key: ListKey, list: readonly unknown[]): Promise<void> 
   if (!parseList(before)) store.set(`${key}:damaged`, before)
   store.set(key, JSON.stringify(list))
   try {
-    await store.flush()
+    await store.flush(key)
   } catch (error) {
     log('error', '保存数据失败:', key)
     throw error
@@ -63,24 +63,27 @@ function put<T>(list: T[], entry: T, isSame: (other: T) => boolean): T[] {
 }
 
 /** A copy that can be stored as JSON. What can't be written is left out, the rest survives. */
-export function cleanDataForStorage<T>(value: T): T {
+export function cleanDataForStorage<T>(value: T, above: readonly unknown[] = []): T {
   if (typeof value !== 'object' || value === null) return value
   try {
     return JSON.parse(JSON.stringify(value)) as T
   } catch (error) {
     log('error', '数据清理失败:', error)
-    return salvage(value) as T
+    return salvage(value, above) as T
   }
 }
 
-function salvage(value: object): unknown {
-  if (Array.isArray(value)) return value.map((each) => cleanDataForStorage<unknown>(each))
+/** `above` holds what leads to the value: going back to it would never end. */
+function salvage(value: object, above: readonly unknown[]): unknown {
+  if (above.includes(value)) return undefined
+  const inside = [...above, value]
+  if (Array.isArray(value)) return value.map((each) => cleanDataForStorage<unknown>(each, inside))
   const kept = Object.entries(value).flatMap(([name, field]) => {
     try {
       const text = JSON.stringify(field)
       return text === undefined ? [] : [[name, JSON.parse(text)]]
     } catch {
-      return Array.isArray(field) ? [[name, salvage(field)]] : []
+      return Array.isArray(field) ? [[name, salvage(field, inside)]] : []
     }
   })
   return Object.fromEntries(kept)
@@ -93,9 +96,9 @@ export interface Owner {
   tenantId?: string
 }
 
-/** Take it before a request goes out: a 401 signs the user out before the write is queued. */
+/** Take it before a request goes out: user or tenant may be others when the write is queued. */
 export const currentOwner = (): Owner => ({
-  userId: getStoredUserId() ?? undefined,
+  userId: getWorkingUserId() ?? undefined,
   tenantId: resolveRequestTenantId(),
 })
 
@@ -180,7 +183,8 @@ async function syncOfflineRequests(auth: Sender): Promise<{ successCount: number
       failCount++
       const { status, message } = error as { status?: number; message?: string }
       log('error', '同步失败:', entry.id, message)
-      await noteFailure(entry, Number(status) || 0, message || String(error))
+      // When the device refuses the note, the write still waits as it was.
+      await noteFailure(entry, Number(status) || 0, message || String(error)).catch(() => {})
       // Signed out: the others would go out without a token.
       if (status === 401) break
       continue
