@@ -6,7 +6,7 @@ import * as pages from '@/platform/pages'
 import type { LocalFile, Off } from '@/types'
 import { path } from './address'
 import { writeLog } from './log'
-import { firstText } from './replies'
+import { firstText, uploadedAddress } from './replies'
 import { noReply, refusal, RequestError, signedOutText } from './request-error'
 import { buildApiUrl, isOwnServer } from './server-address'
 import {
@@ -149,14 +149,11 @@ export async function uploadImage(file: LocalFile): Promise<string> {
   const reply = await uploadFile('/api/v1/upload/image', file)
   const address =
     typeof reply === 'string'
-      ? plainAddress(reply)
+      ? uploadedAddress(reply)
       : firstText(reply, ['url', 'file_url', 'data.url', 'data.file_url'])
   if (!address) throw new RequestError('上传失败：响应无URL')
   return address
 }
-
-/** A page of a proxy in between may answer with text as well. */
-const plainAddress = (text: string) => (/[<\r\n]/.test(text.trim()) ? '' : text.trim())
 
 export type WorkOrderFileKind =
   | 'inspection'
@@ -176,5 +173,5 @@ export async function uploadWorkOrderFile(
     file,
     kind ? { type: kind } : undefined,
   )
-  return typeof reply === 'string' ? { url: plainAddress(reply) } : reply
+  return typeof reply === 'string' ? { url: uploadedAddress(reply) } : reply
 }

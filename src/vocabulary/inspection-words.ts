@@ -3,8 +3,20 @@ import type { Locale } from '@/types'
 import type { Label, Labels } from './label'
 import { asText } from './word'
 
-const passWords = ['正常', '合格', '是', 'Normal', 'Pass', 'Yes', 'pass', 'true', 'はい', '✓ 合格', '✓ Pass']
-const failWords = [
+const passVerdictValues = [
+  '正常',
+  '合格',
+  '是',
+  'Normal',
+  'Pass',
+  'Yes',
+  'pass',
+  'true',
+  'はい',
+  '✓ 合格',
+  '✓ Pass',
+]
+const failVerdictValues = [
   '异常',
   '不合格',
   '否',
@@ -21,12 +33,12 @@ const failWords = [
 /** The outcome that an option stands for, to the letter; null for a neutral one. */
 export function optionOutcome(value: unknown): 'pass' | 'fail' | null {
   const text = asText(value)
-  if (passWords.includes(text)) return 'pass'
-  return failWords.includes(text) ? 'fail' : null
+  if (passVerdictValues.includes(text)) return 'pass'
+  return failVerdictValues.includes(text) ? 'fail' : null
 }
 
 /** Options are stored in Chinese; these are translated, others shown as they are. */
-export const optionLabels: Labels = {
+export const inspectionOptionLabelKeys: Labels = {
   正常: { key: 'inspection.normal' },
   异常: { key: 'inspection.abnormal' },
   合格: { key: 'inspection.optionQualified' },
