@@ -85,6 +85,8 @@ export async function checkAppUpdate({ silent = true }: { silent?: boolean } = {
       return
     }
     const isForce = isCompulsory(latest, installed)
+    // A second offer would hide how far a running download is.
+    if (downloading) return
     if (!silent || isForce || !wasOffered(latest.versionCode)) offer(latest, isForce)
   } catch (error) {
     done?.()
@@ -92,6 +94,8 @@ export async function checkAppUpdate({ silent = true }: { silent?: boolean } = {
     tell('网络异常，无法检查更新')
   }
 }
+
+let downloading = false
 
 /** The listeners of the prompt that stands; the next one replaces them. */
 let answers: Off[] = []
@@ -117,8 +121,6 @@ function offer(latest: LatestVersion, isForce: boolean): void {
   })
 }
 
-let downloading = false
-
 /** Whether the bytes are a whole package: an archive with its closing directory. The system checks who signed it. */
 export function isWholePackage(bytes: Uint8Array): boolean {
   const startsAt = (position: number, signature: number[]) =>
@@ -143,12 +145,13 @@ export async function downloadAndInstallUpdate(latest: LatestVersion): Promise<v
       return
     }
     let reportedAt = 0
-    const file = await updater.download(url, latest.apkFileName, (downloaded, total) => {
+    const { status, file } = await updater.download(url, latest.apkFileName, (downloaded, total) => {
       if (!total || Date.now() - reportedAt < progressGapMs) return
       reportedAt = Date.now()
       const percent = Math.floor((downloaded * 100) / total)
       bus.emit('app-update:download-progress', { percent, downloaded, total })
     })
+    if (status !== 200) throw new Error(`下载失败 (HTTP ${status})`)
     const bytes = await files.read(file, 'bytes')
     const size = bytes.length
     bus.emit('app-update:download-progress', { percent: 100, downloaded: size, total: size })
