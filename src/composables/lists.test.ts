@@ -102,7 +102,7 @@ describe('usePagedList', () => {
     expect([list.rows.value, list.hasMore.value, list.total.value]).toEqual([['a', 'b'], false, 9])
   })
 
-  it('lets a reset overtake a running page', async () => {
+  it('lets a reset overtake a running page, and no page a reset', async () => {
     const { waiting, list } = setUp({ onFail: 'keep' })
     void list.reset()
     waiting[0]!.give(page(['old']))
@@ -115,6 +115,9 @@ describe('usePagedList', () => {
     waiting[2]!.give(page(['new']))
     await settle()
     expect([list.rows.value, list.loading.value, list.loadingMore.value]).toEqual([['new'], false, false])
+    void list.reset({ silent: true })
+    void list.more()
+    expect(waiting.map(({ asked }) => asked)).toEqual([1, 2, 1, 1])
   })
 
   it.each([

@@ -63,6 +63,8 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
   const settled = ref(false)
   const latest = useLatest()
   let page = 0
+  /** Also while a silent one shows nothing: a further page of the old rows must not overtake it. */
+  let resetting = false
 
   async function fetchPage(wanted: number): Promise<void> {
     const first = wanted === 1
@@ -90,7 +92,7 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
       if (text) toast(text)
     } finally {
       if (latest.isLast(isCurrent)) {
-        loading.value = loadingMore.value = refreshing.value = false
+        loading.value = loadingMore.value = refreshing.value = resetting = false
         settled.value = true
       }
     }
@@ -109,6 +111,7 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
       loading.value = !silent
       refreshing.value = refresh
       loadingMore.value = false
+      resetting = true
       if (clearOnReset) {
         rows.value = []
         hasMore.value = false
@@ -116,7 +119,7 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
       await fetchPage(1)
     },
     async more() {
-      if (loading.value || loadingMore.value || refreshing.value || !hasMore.value) return
+      if (resetting || loadingMore.value || !hasMore.value) return
       loadingMore.value = true
       await fetchPage(page + 1)
     },
@@ -125,7 +128,7 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
       rows.value = []
       total.value = undefined
       hasMore.value = failed.value = settled.value = false
-      loading.value = loadingMore.value = refreshing.value = false
+      loading.value = loadingMore.value = refreshing.value = resetting = false
       page = 0
     },
     update(change) {
