@@ -5,9 +5,12 @@ import { writeLog } from '@/utils/log'
 
 export interface ConfirmInput {
   label?: string
+  hint?: string
   placeholder?: string
   required?: boolean
   max?: number
+  /** One line for a number. */
+  decimal?: boolean
   /** Holds the text; give your own when it has to survive closing. */
   text?: Ref<string>
 }
@@ -19,6 +22,10 @@ export interface ConfirmOptions {
   /** false for a notice, which has one button. */
   cancel?: string | false
   danger?: boolean
+  /** False: a tap beside the dialog does nothing. */
+  maskCloses?: boolean
+  /** May be closed while `run` acts; what it does goes on. */
+  leavable?: boolean
   input?: ConfirmInput
   /** Acts while the dialog stands; it closes when this answers true. */
   run?(text: string): Promise<boolean>
@@ -65,7 +72,7 @@ export function confirm(options: ConfirmOptions): Promise<string | false> {
     }
 
     async function answer(ok: boolean): Promise<void> {
-      if (acting.value || over) return
+      if (over || (acting.value && (ok || !options.leavable))) return
       if (!ok) return close(false)
       const given = text.value.trim()
       if (options.input?.required && !given) return

@@ -50,6 +50,19 @@ it('keeps a question open while its action runs, and after it failed', async () 
   expect(run).toHaveBeenCalledWith('worn')
 })
 
+it('closes while its action runs only where that is allowed', async () => {
+  host()
+  const options = { title: 'Approve?', ok: 'Yes', cancel: 'No', run: () => new Promise<boolean>(() => {}) }
+  const answer = confirm({ ...options, leavable: true, maskCloses: false })
+  await nextTick()
+  inBody('.mask')!.click()
+  button('Yes').click()
+  await nextTick()
+  expect(dialog()).not.toBeNull()
+  button('No').click()
+  expect(await answer).toBe(false)
+})
+
 it('answers one question after the other, and no when the screen is left', async () => {
   const screen = newScreen('index')
   stack.value = [screen]
