@@ -7,6 +7,7 @@ export interface Label {
   text?: string
   tone?: Tone
 }
+/** By word; `*` gives the tone of the words that aren't listed. */
 export type Labels = Readonly<Record<string, Label>>
 
 /** What a status tag draws. */
@@ -23,6 +24,6 @@ export function labelText(labels: Labels, word: string, sent: unknown = word): s
 }
 
 export function tagOf(labels: Labels, word: string, sent: unknown = word): Tag {
-  const tone = Object.hasOwn(labels, word) ? labels[word]?.tone : undefined
-  return { text: labelText(labels, word, sent), tone: tone ?? 'neutral' }
+  const label = Object.hasOwn(labels, word) ? labels[word] : labels['*']
+  return { text: labelText(labels, word, sent), tone: label?.tone ?? 'neutral' }
 }

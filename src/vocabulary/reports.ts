@@ -10,6 +10,7 @@ export const reportStatusLabels: Labels = {
   draft: { key: 'aggregateReportMobile.status_draft', tone: 'muted' },
   generated: { key: 'aggregateReportMobile.status_generated', tone: 'success-strong' },
   archived: { key: 'aggregateReportMobile.status_archived', tone: 'info-strong' },
+  '*': { tone: 'muted' },
 }
 
 export const reportTypes = [
@@ -27,4 +28,5 @@ export const quotationStatusLabels: Labels = {
   used: { key: 'quotationListMobile.statusMap.used', tone: 'info-strong' },
   replaced: { key: 'quotationListMobile.statusMap.replaced', tone: 'purple' },
   cancelled: { key: 'quotationListMobile.statusMap.cancelled', tone: 'danger-strong' },
+  '*': { tone: 'muted' },
 }

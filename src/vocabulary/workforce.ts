@@ -47,6 +47,7 @@ export const handoverShiftLabels: Labels = {
   morning: { key: 'shiftHandover.shiftMorning', tone: 'amber' },
   afternoon: { key: 'shiftHandover.shiftAfternoon', tone: 'info' },
   night: { key: 'shiftHandover.shiftNight', tone: 'purple' },
+  '*': { tone: 'stopped' },
 }
 /** Anything but a submitted handover reads as a draft. */
 export const handoverStatusLabels: Labels = {
@@ -67,4 +68,5 @@ export const trainingLabels: Labels = {
   failed: { key: 'training.recStatus.failed', tone: 'critical' },
   completed: { key: 'training.recStatus.completed', tone: 'success' },
   archived: { key: 'training.recStatus.archived', tone: 'neutral' },
+  '*': { tone: 'unknown' },
 }
