@@ -42,6 +42,8 @@ export interface BatchInspection {
   /** Starts them side by side and passes over failures; else the first failure ends the starting. */
   atOnce?: boolean
   from?: string
+  /** The order to begin with. */
+  focus?: string
 }
 
 const start = (order: WorkOrder) => updateWorkOrderStatus(order.work_order_id, 'in-progress')
@@ -50,7 +52,7 @@ const notStarted = (order: WorkOrder, error: unknown) =>
 
 /** Starts the waiting orders of a group and opens its inspection, whatever failed. */
 export async function openBatchInspection(inspection: BatchInspection): Promise<void> {
-  const { groupId, orders, groupName, isWaiting = isWaitingChild, atOnce = false, from } = inspection
+  const { groupId, orders, groupName, isWaiting = isWaitingChild, atOnce = false, from, focus } = inspection
   const waiting = orders.filter((order) => isWaiting(order.status))
   if (waiting.length) {
     const end = loading(translate('home.preparing'))
@@ -65,5 +67,5 @@ export async function openBatchInspection(inspection: BatchInspection): Promise<
     }
   }
   const ids = orders.map((order) => order.work_order_id).join(',')
-  await push('inspection', { batch: 'true', groupId, groupName, ids, from })
+  await push('inspection', { batch: 'true', groupId, groupName, ids, from, focus })
 }

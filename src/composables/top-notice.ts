@@ -25,6 +25,8 @@ export interface TopNoticeOptions {
   runsWhileHidden?: boolean
   /** Skips notices that the screen has no use for. */
   accepts?(notice: TopNotice): boolean
+  /** A notice had waited: what it tells of may have changed the screen's data. */
+  waited?(): unknown
   open(notice: TopNotice): unknown
 }
 
@@ -111,6 +113,7 @@ export function useTopNotice(page: Page, options: TopNoticeOptions): TopNoticeBa
       if (waiting && (waiting.title || waiting.message) && (options.accepts?.(waiting) ?? true)) {
         show(waiting, { type: waiting.type })
       }
+      if (waiting) options.waited?.()
     })
   }
   if (!options.runsWhileHidden) page.onHide(() => clearTimeout(timer))

@@ -1,5 +1,6 @@
 /** Lists of work orders in which the orders of one group stand as one card. */
 import type { HierarchyGroup, WorkOrder } from '@/types'
+import { readTime } from './format'
 import { rootChild, rootEquipmentName } from './orders'
 import { localizedEquipmentName } from './localized-record'
 
@@ -73,8 +74,7 @@ const text = (value: unknown) => (value === null || value === undefined ? '' : S
 
 function firstTime(order: WorkOrder, fields: readonly string[]): number {
   const sent = fields.map((field) => text(order[field])).find(Boolean)
-  // With a "T" every engine reads a time without a zone as local time.
-  return sent ? Date.parse(sent.trim().replace(' ', 'T')) || 0 : 0
+  return readTime(sent)?.getTime() ?? 0
 }
 
 function newGroup(id: string, order: WorkOrder): FoldedGroup {

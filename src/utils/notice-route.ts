@@ -8,6 +8,7 @@ import {
   setMainTabSource,
   switchToMainTab,
 } from './main-tab'
+import { firstText } from './replies'
 
 export type DispatchView = 'dispatch-mgmt' | 'quick-assign'
 
@@ -26,6 +27,15 @@ export interface NoticeRules {
   /** The record that the screen itself shows: a notice about it leads nowhere. */
   own?: string
 }
+
+const recordIds = [
+  'record_id',
+  'recordId',
+  'approval_record_id',
+  'approvalRecordId',
+  'approval_id',
+  'approvalId',
+]
 
 const lower = (value: unknown): string => String(value ?? '').toLowerCase()
 const text = (value: unknown): string => String(value ?? '')
@@ -49,7 +59,7 @@ export function routeNotice(
   }
   if (type.startsWith('work_order') && businessId.startsWith('WO-')) return { to: 'order', id: businessId }
   if (category === 'approval' || type.startsWith('approval')) {
-    const id = text(fields.record_id || fields.approval_id) || businessId
+    const id = firstText(fields, recordIds) || businessId
     if (id) return id === own ? null : { to: 'approval', id }
     return approvalTab ? { to: 'approvals' } : null
   }
