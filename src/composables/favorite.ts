@@ -1,12 +1,15 @@
 /** The star on a work order, a group or an equipment. */
 import { ref, type Ref } from 'vue'
+import { emit } from '@/platform/bus'
 import { toast } from '@/platform/toast'
-import type { Equipment, FavoriteState, FavoriteTarget, WorkOrder } from '@/types'
+import type { Equipment, Events, FavoriteState, FavoriteTarget, WorkOrder } from '@/types'
 import { addFavorite, checkFavorite, removeFavorite } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { touch } from '@/utils/markers'
 import { isGroup, type OrderRecord } from '@/utils/orders'
 import { useLatest } from './latest'
+import { useBus } from './screen'
 
 export const noFavorite = (): FavoriteState => ({ is_favorited: false, favorite_id: null, loading: false })
 
@@ -102,6 +105,23 @@ export async function switchFavorite(
   return readFavorite(target)
 }
 
+type FavoriteScreen = Events['workbench-favorite-changed']['source']
+
+/** Lets the other screens that show favourites follow a change made on this one. */
+export function announceFavorite(source: FavoriteScreen, target: FavoriteTarget, state: FavoriteState): void {
+  const { target_type, target_id } = target
+  const { is_favorited, favorite_id } = state
+  const version = touch('kalvio_workbench_favorite_refresh_version')
+  emit('workbench-favorite-changed', {
+    target_type,
+    target_id,
+    is_favorited,
+    favorite_id,
+    version,
+    source,
+  })
+}
+
 export interface Favorite {
   state: Ref<FavoriteState>
   /** Reads the state of the record that is shown now. */
@@ -114,21 +134,38 @@ export interface FavoriteOptions {
   texts?: FavoriteTexts
   /** After a change, also when another record is shown by then. */
   changed?(target: FavoriteTarget, state: FavoriteState): unknown
+  /** The name under which the screen tells the others of its changes, and hears of theirs. */
+  source?: FavoriteScreen
 }
 
 export function useFavorite(target: () => FavoriteTarget | null, options: FavoriteOptions = {}): Favorite {
+  const { texts, changed, source } = options
   const state = ref(noFavorite())
   const latest = useLatest()
+  /** The record that the state is about. */
+  let known: FavoriteTarget | null = null
+
+  const isSame = (one: FavoriteTarget | null, other: Pick<FavoriteTarget, 'target_type' | 'target_id'>) =>
+    one?.target_type === other.target_type && one.target_id === other.target_id
+
+  if (source) {
+    useBus('workbench-favorite-changed', (change) => {
+      if (change.source === source || !isSame(target(), change)) return
+      latest.drop()
+      const { is_favorited, favorite_id } = change
+      state.value = { is_favorited, favorite_id, loading: false }
+    })
+  }
+
   return {
     state,
     async refresh() {
       const wanted = target()
       const isCurrent = latest.start()
-      if (!wanted) {
-        state.value = noFavorite()
-        return
-      }
-      state.value = { ...state.value, loading: true }
+      const before = wanted && isSame(known, wanted) ? state.value : noFavorite()
+      known = wanted
+      state.value = { ...before, loading: Boolean(wanted) }
+      if (!wanted) return
       const read = await readFavorite(wanted)
       if (latest.isLast(isCurrent)) state.value = isCurrent() ? read : noFavorite()
     },
@@ -138,9 +175,11 @@ export function useFavorite(target: () => FavoriteTarget | null, options: Favori
       const before = state.value
       const isCurrent = latest.start()
       state.value = { ...before, loading: true }
-      const after = await switchFavorite(wanted, before, options.texts)
+      const after = await switchFavorite(wanted, before, texts)
       if (latest.isLast(isCurrent)) state.value = isCurrent() ? (after ?? before) : noFavorite()
-      if (after) await options.changed?.(wanted, after)
+      if (!after) return
+      await changed?.(wanted, after)
+      if (source) announceFavorite(source, wanted, after)
     },
   }
 }

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
 import * as store from '@/platform/store'
 import type { FavoriteTarget } from '@/types'
 import * as api from '@/utils/api'
@@ -117,6 +118,22 @@ describe('useFavorite', () => {
     await toggle()
     expect(state.value).toEqual({ is_favorited: true, favorite_id: 'F', loading: false })
     expect(changed).toHaveBeenCalledTimes(1)
+  })
+
+  it('starts empty for another record, and follows what other screens change', async () => {
+    let shown = target
+    const screen = (source: 'workbench' | 'equipment') =>
+      effectScope().run(() => useFavorite(() => shown, { source }))!
+    const here = screen('workbench')
+    const there = screen('equipment')
+    vi.mocked(api.checkFavorite).mockResolvedValue({ is_favorited: true, favorite_id: 'F' })
+    await here.toggle()
+    expect(there.state.value).toEqual({ is_favorited: true, favorite_id: 'F', loading: false })
+    expect(store.get('kalvio_workbench_favorite_refresh_version')).toBeGreaterThan(0)
+    await here.refresh()
+    shown = { ...target, target_id: 'WO-2' }
+    void here.refresh()
+    expect(here.state.value).toEqual({ is_favorited: false, favorite_id: null, loading: true })
   })
 })
 

@@ -1,10 +1,11 @@
 /** The documents that belong to a work order, or to each order of a group. */
 import { readonly, ref, type Ref } from 'vue'
 import type { WorkOrder } from '@/types'
-import { getWorkOrder, matchSopLinks } from '@/utils/api'
+import { matchSopLinks } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { localizedEquipmentName } from '@/utils/localized-record'
 import { writeLog } from '@/utils/log'
+import { findOrder } from '@/utils/orders'
 import { can } from '@/utils/permissions'
 import { useLatest } from './latest'
 
@@ -115,7 +116,7 @@ export function useSop(): Sop {
 async function completed(order: WorkOrder, use: (order: WorkOrder) => void): Promise<WorkOrder> {
   if ((order.equipment_id && order.type) || !order.work_order_id) return order
   try {
-    const full = await getWorkOrder(order.work_order_id)
+    const full = await findOrder(order.work_order_id)
     if (!full) return order
     use(full)
     return full

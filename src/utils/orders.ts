@@ -1,7 +1,7 @@
 /** What screens read from single and grouped work orders, past the many forms in which they arrive. */
 import type { GroupStatusSummary, HierarchyGroup, WorkOrder } from '@/types'
 import { drawerStatus, isDraftCompleted } from '@/vocabulary/order-status'
-import { getHierarchyGroups } from './api'
+import { getHierarchyGroups, getWorkOrder } from './api'
 import { storedUser } from './current-user'
 import { translate } from './i18n'
 import { localizedEquipmentName } from './localized-record'
@@ -13,8 +13,9 @@ export type GroupMeta = Partial<HierarchyGroup>
 
 const text = (value: unknown) => (value === null || value === undefined ? '' : String(value).trim())
 
+/** `isGroup: false` marks a single order that belongs to a group, whose id it carries. */
 export function isGroup(record: OrderRecord | null | undefined): record is HierarchyGroup {
-  return Boolean(record && (record.isGroup || record.hierarchy_group_id || record.is_hierarchy))
+  return Boolean(record && (record.isGroup ?? (record.hierarchy_group_id || record.is_hierarchy)))
 }
 
 /** The orders of a group, an empty list without any. */
@@ -155,6 +156,12 @@ export function placeholderGroup(id: string, title = '', meta: GroupMeta = {}): 
     status_summary: meta.status_summary ?? undefined,
     work_orders: Array.isArray(meta.work_orders) ? meta.work_orders : [],
   }
+}
+
+/** A single order by its id; null when there is none. */
+export async function findOrder(id: string): Promise<WorkOrder | null> {
+  const order = await getWorkOrder(id)
+  return order ? { ...order, isGroup: false } : null
 }
 
 /** Looks through the pages of groups; null when none of them holds the group. */

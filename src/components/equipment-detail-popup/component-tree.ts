@@ -1,5 +1,5 @@
 /** The components of the shown equipment: what is loaded, and what is unfolded. */
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import * as store from '@/platform/store'
 import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
@@ -25,8 +25,6 @@ const currentData = () => `${store.get('kalvio_tenant_id')} ${store.get('kalvio_
 export function useComponentTree(shownId: () => string | undefined) {
   const branches = reactive(new Map<string, Branch>())
   const views = reactive(new Map<string, View>())
-  /** The component that was tapped, until it is shown. */
-  const opening = ref('')
   let data = currentData()
 
   async function load(id: string): Promise<void> {
@@ -58,7 +56,6 @@ export function useComponentTree(shownId: () => string | undefined) {
   watch(
     shownId,
     (id) => {
-      opening.value = ''
       if (data !== currentData()) {
         data = currentData()
         branches.clear()
@@ -79,7 +76,6 @@ export function useComponentTree(shownId: () => string | undefined) {
   return {
     branch: (id: string | undefined) => branches.get(id ?? ''),
     load,
-    opening,
     isOpen: computed(() => view.value?.open ?? false),
     setOpen(open: boolean): void {
       const id = shownId()

@@ -1,15 +1,15 @@
 /** The equipment popup of a screen: which equipment it shows, its history, and what its buttons do. */
-import { computed, readonly, ref, shallowReactive, shallowRef, toRaw } from 'vue'
+import { computed, readonly, ref, shallowReactive, shallowRef } from 'vue'
 import { useEquipmentDeletion } from '@/composables/delete-equipment'
-import { equipmentTarget, useFavorite } from '@/composables/favorite'
+import { equipmentTarget, useFavorite, type FavoriteOptions } from '@/composables/favorite'
 import { useLatest } from '@/composables/latest'
 import { usePagedList } from '@/composables/paged-list'
-import { useBus, useTimer } from '@/composables/screen'
+import { useBus } from '@/composables/screen'
 import { preview } from '@/platform/images'
 import { openMap } from '@/platform/location'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
-import type { Equipment, FavoriteState, FavoriteTarget, LocalizedEquipment, WorkOrder } from '@/types'
+import type { Equipment, LocalizedEquipment, WorkOrder } from '@/types'
 import {
   getEquipment,
   getEquipmentHistorySummary,
@@ -28,27 +28,18 @@ export type HistoryTab = 'maintenance' | 'repair' | 'spare'
 export type HistoryRow = Record<string, unknown>
 
 export interface EquipmentPopupOptions {
-  /** The record as the popup shows it; by default in the user's language, and again after a change of language. */
-  localize?(record: Equipment): LocalizedEquipment
-  /** The full record: fetched before the history, beside it, or not at all. */
-  detail?: 'first' | 'beside' | 'none'
-  /** The history is asked for only after this time. */
-  historyDelay?: number
-  /** The user may move to components, create inspections, edit and delete. */
+  /** False leaves out new inspections, editing and deletion. */
   full?: boolean
-  /** A component is shown as the tree knows it, not fetched. */
-  childFromTree?(child: Equipment, parent: Equipment): Equipment
-  /** The popup stays open beneath an order opened from the history. */
+  /** An order of the history opens above the popup; else it takes the popup's place. */
   rowKeepsPopup?: boolean
-  /** A reported repair takes the place of the popup instead of lying above it. */
+  /** So does a reported fault take it, which else lies above. */
   repairHidesPopup?: boolean
-  opening?(): void
+  /** Open the form, and the screen that fills in components; the popup is closed by then. */
+  edit?(equipment_id: string): unknown
+  generate?(equipment_id: string): unknown
   closed?(): void
   repaired?(): unknown
   deleted?(): unknown
-  starChanged?(target: FavoriteTarget, state: FavoriteState): unknown
-  /** Shows an order or a group of the history. */
-  openOrder(row: WorkOrder): unknown
 }
 
 const pageSize = 10
@@ -57,14 +48,20 @@ const requests = {
   repair: getEquipmentRepairHistory,
   spare: getEquipmentSpareUsageHistory,
 }
-const noSummary = () => ({ maintenance_summary: null, repair_summary: null, spare_usage_summary: null })
 
 const warn = (...parts: unknown[]) => writeLog('warn', 'composables/overlay-host', '[Equipment]', ...parts)
 
-export type EquipmentPopup = ReturnType<typeof useEquipmentPopup>
-
-export function useEquipmentPopup(options: EquipmentPopupOptions) {
-  const { localize = localizeEquipmentRecord, detail = 'first', historyDelay = 0, full = true } = options
+export function useEquipmentPopup(
+  options: EquipmentPopupOptions,
+  /** Shows an order or a group of the history. */
+  openOrder: (row: WorkOrder) => unknown,
+  starOptions?: FavoriteOptions,
+) {
+  const {
+    full = true,
+    edit = (equipment_id) => pages.push('equipment-edit', { equipment_id }),
+    generate = (equipment_id) => pages.push('equipment-generate', { equipment_id }),
+  } = options
 
   const visible = ref(false)
   const repairing = ref(false)
@@ -74,15 +71,13 @@ export function useEquipmentPopup(options: EquipmentPopupOptions) {
   /** The equipment above the shown component, the nearest last. */
   const above = shallowRef<LocalizedEquipment[]>([])
   const latest = useLatest()
-  const timer = useTimer()
 
-  const star = useFavorite(() => (visible.value ? equipmentTarget(equipment.value) : null), {
-    changed: options.starChanged,
-  })
+  const star = useFavorite(() => (visible.value ? equipmentTarget(equipment.value) : null), starOptions)
 
   // ── History ─────────────────────────────────────────────────────────────────────────────────────────────────
 
-  const summary = shallowRef<Record<string, unknown>>(noSummary())
+  /** Counts and dates of each tab; empty until the server has told them. */
+  const summary = shallowRef<Record<string, unknown>>({})
   const summaryLoading = ref(false)
   const historyOf = (tab: HistoryTab) =>
     usePagedList<HistoryRow>({
@@ -104,32 +99,25 @@ export function useEquipmentPopup(options: EquipmentPopupOptions) {
     repair: historyOf('repair'),
     spare: historyOf('spare'),
   }
-  const tabs = Object.values(history)
 
   /** A tab that has its rows is not asked for again. */
   async function showTab(tab: HistoryTab): Promise<void> {
-    if (equipment.value?.equipment_id && !history[tab].rows.value.length) await history[tab].reset()
+    const { rows, loading, reset } = history[tab]
+    if (equipment.value?.equipment_id && !rows.value.length && !loading.value) await reset()
   }
 
-  async function loadHistory(isCurrent: () => boolean): Promise<void> {
-    const id = equipment.value?.equipment_id
-    if (!id) return
+  async function loadSummary(id: string, isCurrent: () => boolean): Promise<void> {
     summaryLoading.value = true
-    try {
-      const reply = await getEquipmentHistorySummary(id)
-      if (isCurrent() && reply) summary.value = { ...noSummary(), ...reply }
-    } catch (error) {
-      warn('summary not loaded:', error)
-    }
-    if (!isCurrent()) return
+    const reply = await getEquipmentHistorySummary(id).catch((error) => warn('summary not loaded:', error))
+    if (!latest.isLast(isCurrent)) return
     summaryLoading.value = false
-    await showTab('maintenance')
+    if (isCurrent()) summary.value = { ...reply }
   }
 
   function clearHistory(): void {
-    summary.value = noSummary()
+    summary.value = {}
     summaryLoading.value = false
-    for (const tab of tabs) tab.clear()
+    for (const tab of Object.values(history)) tab.clear()
   }
 
   // ── The shown equipment ─────────────────────────────────────────────────────────────────────────────────────
@@ -137,34 +125,33 @@ export function useEquipmentPopup(options: EquipmentPopupOptions) {
   async function completeRecord(shown: LocalizedEquipment, isCurrent: () => boolean): Promise<void> {
     try {
       const reply = await getEquipment(shown.equipment_id)
-      if (!reply || !isCurrent()) return
+      if (!reply?.equipment_id || !isCurrent()) return
       const kept = ['health_score', 'gps_latitude', 'gps_longitude', 'image_url'] as const
       const known = Object.fromEntries(kept.map((field) => [field, reply[field] ?? shown[field] ?? null]))
-      Object.assign(shown, localize({ ...reply, ...known }))
+      Object.assign(shown, localizeEquipmentRecord({ ...reply, ...known }))
     } catch (error) {
       warn('full record not loaded:', error)
     }
   }
 
-  /** Shows the record, then fills in its star, its full record and its history. */
+  /** Shows at once what is known, and fills in the rest as it comes. */
   async function present(record: LocalizedEquipment): Promise<void> {
     const isCurrent = latest.start()
     clearHistory()
     const shown = shallowReactive(record)
     equipment.value = shown
     visible.value = true
-    const completed = detail === 'none' ? undefined : completeRecord(shown, isCurrent)
-    const starred = star.refresh()
-    if (detail === 'first') await Promise.all([completed, starred])
-    if (!isCurrent()) return
-    if (historyDelay) timer.after(historyDelay, () => void (isCurrent() && loadHistory(isCurrent)))
-    else await loadHistory(isCurrent)
+    await Promise.all([
+      completeRecord(shown, isCurrent),
+      star.refresh(),
+      loadSummary(shown.equipment_id, isCurrent),
+      showTab('maintenance'),
+    ])
   }
 
   async function show(record: Equipment): Promise<void> {
-    options.opening?.()
     above.value = []
-    await present(localize(record))
+    await present(localizeEquipmentRecord(record))
   }
 
   function closeRepair(): void {
@@ -184,38 +171,23 @@ export function useEquipmentPopup(options: EquipmentPopupOptions) {
 
   async function showChild(child: Equipment): Promise<void> {
     const parent = equipment.value
-    const id = String(child.equipment_id || child.id || '').trim()
-    if (!id || !parent) return
-    closeRepair()
-    const isCurrent = latest.start()
-    clearHistory()
-    const found = options.childFromTree
-      ? options.childFromTree(child, parent)
-      : await getEquipment(id).catch((error: unknown) => warn('component not loaded:', error))
-    if (!isCurrent()) return
-    const record = localize(found?.equipment_id ? found : child)
-    if (!record.equipment_id) {
-      toast(translate('common.loadFailed'))
-      return
-    }
-    if (parent.equipment_id) above.value = [...above.value, parent]
-    await present(record)
+    const equipment_id = String(child.equipment_id || child.id || '').trim()
+    if (!equipment_id || !parent) return
+    above.value = [...above.value, parent]
+    await present(localizeEquipmentRecord({ ...child, equipment_id }))
   }
 
   async function showParent(): Promise<void> {
     const parent = above.value.at(-1)
-    if (!parent?.equipment_id) return
-    closeRepair()
+    if (!parent) return
     above.value = above.value.slice(0, -1)
-    await present(toRaw(parent))
+    await present(parent)
   }
 
-  if (!options.localize) {
-    useBus('locale-changed', () => {
-      const shown = equipment.value
-      if (shown) Object.assign(shown, localizeEquipmentRecord({ ...shown }))
-    })
-  }
+  useBus('locale-changed', () => {
+    const shown = equipment.value
+    if (shown) Object.assign(shown, localizeEquipmentRecord({ ...shown }))
+  })
 
   // ── Ways out ────────────────────────────────────────────────────────────────────────────────────────────────
 
@@ -243,9 +215,7 @@ export function useEquipmentPopup(options: EquipmentPopupOptions) {
     equipment,
     favorite: star.state,
     toggleFavorite: star.toggle,
-    refreshFavorite: star.refresh,
     hasParent: computed(() => above.value.length > 0),
-    full,
     /** Read afresh: the rights may have changed since the popup opened. */
     rights: () => ({
       inspect: full && can('workorder:create'),
@@ -261,12 +231,11 @@ export function useEquipmentPopup(options: EquipmentPopupOptions) {
     close,
     showChild,
     showParent,
-    imageUrl: resolveFileUrl,
 
     openRow(row: HistoryRow): void {
       if (!row.work_order_id) return
       if (!options.rowKeepsPopup) close()
-      options.openOrder(row as WorkOrder)
+      openOrder(row as WorkOrder)
     },
     openMap(): void {
       const { gps_latitude: latitude, gps_longitude: longitude, name } = equipment.value ?? {}
@@ -287,12 +256,10 @@ export function useEquipmentPopup(options: EquipmentPopupOptions) {
       else toast(translate('equipment.noImage'))
     },
     edit: () =>
-      leaveFor('equipment:update', 'equipment.noUpdatePermission', ({ equipment_id }) =>
-        pages.push('equipment-edit', { equipment_id }),
-      ),
+      leaveFor('equipment:update', 'equipment.noUpdatePermission', ({ equipment_id }) => edit(equipment_id)),
     generate: () =>
       leaveFor('equipment:generate_components', 'equipment.noGeneratePermission', ({ equipment_id }) =>
-        pages.push('equipment-generate', { equipment_id }),
+        generate(equipment_id),
       ),
     inspect: () =>
       leaveFor('workorder:create', 'common.noPermission', ({ equipment_id, name }) =>

@@ -2,59 +2,56 @@
 import { computed, readonly, ref, shallowRef } from 'vue'
 import { resolveRecordId, resubmit, withdraw } from '@/composables/approvals'
 import { useBusy } from '@/composables/busy'
-import { useFavorite, orderTarget } from '@/composables/favorite'
+import { orderTarget, useFavorite, type FavoriteOptions } from '@/composables/favorite'
 import { useLatest } from '@/composables/latest'
 import { canViewSop, useSop } from '@/composables/sop'
+import { loading as wait } from '@/platform/loading'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
-import type { FavoriteState, FavoriteTarget, HierarchyGroup, WorkOrder } from '@/types'
+import type { WorkOrder } from '@/types'
 import { translate } from '@/utils/i18n'
 import { localizedEquipmentName } from '@/utils/localized-record'
 import { writeLog } from '@/utils/log'
 import {
+  childrenOf,
   findGroup,
+  findOrder,
   groupTitle,
   isGroup,
   mayStart,
   placeholderGroup,
-  type GroupMeta,
   type OrderRecord,
 } from '@/utils/orders'
-import { openDetail, openGroupList, startWork, type StartAction } from './starts'
+import { openDetail, openGroupList, type StartAction } from './starts'
 
 export interface OrderDrawerOptions {
-  /** Names the screen to the inspection that it opens. */
-  origin: string
-  /** Fetches an order by its row; left out, the row itself is shown. */
-  loadOrder?(row: WorkOrder): Promise<WorkOrder | null>
-  /** Fetches a group, or answers null when there is none. */
-  loadGroup?(id: string): Promise<HierarchyGroup | null>
-  /** A group that isn't found is shown as its card knew it; else it counts as failed. */
-  placeholder?: boolean
-  canStart?(record: OrderRecord): boolean
+  /** What is read from the server when it opens; the rest is shown as its list has it. */
+  fetches?: readonly ('order' | 'group')[]
+  /** What the start button does; without it nothing can be started. */
   start?: StartAction
-  /** What a tap on an order of a group does; by default its detail opens above the drawer. */
-  openChild?(order: WorkOrder): unknown
-  /** What happens to the drawer when the list or the detail opens: it hides and keeps its record, or it closes. */
-  onLeave?: 'hide' | 'close' | 'stay'
+  canStart?(record: OrderRecord): boolean
+  /** An order of a group takes the group's place in the drawer; else its detail opens above. */
+  childrenInDrawer?: boolean
+  /** The drawer is still there when the user comes back from a detail. */
+  staysOpen?: boolean
   openList?(): void
-  features?: Partial<Record<'sop' | 'star' | 'material' | 'approvals', boolean>>
+  features?: readonly ('sop' | 'star' | 'material' | 'approvals')[]
   /** The equipment name that a favourite keeps. */
   names?: 'localized' | 'asSent'
   /** Reloads the screen's own data after an approval or booked materials. */
   reload?(): unknown
-  /** After booked materials: the material drawer stays and the screen reloads, or it goes. */
-  materialSaved?: 'refresh' | 'hide'
-  starChanged?(target: FavoriteTarget, state: FavoriteState): unknown
+  /** Booked materials close their drawer; else more can be booked. */
+  booksOnce?: boolean
+  star?: FavoriteOptions
   texts?: {
     /** Text key told when an order has no id; null says nothing. */
     missingId?: string | null
     loadFailed?: string
-    approval?: Partial<ApprovalTexts>
+    approval?(): ApprovalTexts
   }
 }
 
-interface ApprovalTexts {
+export interface ApprovalTexts {
   notFound: string
   noRecord: string
   lookupFailed: string
@@ -63,7 +60,7 @@ interface ApprovalTexts {
   resubmitted: string
   resubmitFailed: string
 }
-const approvalTexts: ApprovalTexts = {
+const approvalTexts = (): ApprovalTexts => ({
   notFound: '未找到对应的审批记录',
   noRecord: '未找到审批记录',
   lookupFailed: '查询审批记录失败',
@@ -71,29 +68,25 @@ const approvalTexts: ApprovalTexts = {
   withdrawFailed: '撤回审批失败',
   resubmitted: '已重新提交',
   resubmitFailed: '重新提交失败',
-}
+})
 
 const warn = (...parts: unknown[]) => writeLog('warn', 'composables/overlay-host', '[Overlay]', ...parts)
 
-export type OrderDrawer = ReturnType<typeof useOrderDrawer>
-
 export function useOrderDrawer(options: OrderDrawerOptions) {
   const {
-    origin,
-    loadOrder,
-    loadGroup = findGroup,
-    placeholder = true,
+    fetches = ['group'],
+    start,
     canStart = mayStart,
-    start = startWork(origin),
-    openChild = openDetail,
-    onLeave = 'hide',
     openList = openGroupList,
+    features = ['sop', 'star', 'material', 'approvals'],
     reload,
-    materialSaved = 'refresh',
   } = options
-  const features = { sop: true, star: true, material: true, approvals: true, ...options.features }
-  const texts = { missingId: 'home.workOrderIdMissing', loadFailed: 'common.loadFailed', ...options.texts }
-  const approval = { ...approvalTexts, ...options.texts?.approval }
+  const texts = {
+    missingId: 'home.workOrderIdMissing',
+    loadFailed: 'common.loadFailed',
+    approval: approvalTexts,
+    ...options.texts,
+  }
 
   const visible = ref(false)
   const materialVisible = ref(false)
@@ -107,10 +100,8 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   const nameOf = (order: WorkOrder) =>
     options.names === 'asSent' ? order.equipment_name : localizedEquipmentName(order)
   const star = useFavorite(
-    () => (visible.value && features.star ? orderTarget(record.value, nameOf) : null),
-    {
-      changed: options.starChanged,
-    },
+    () => (visible.value && features.includes('star') ? orderTarget(record.value, nameOf) : null),
+    options.star,
   )
 
   const tellMissing = () => {
@@ -125,13 +116,8 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     void star.refresh()
   }
 
-  function leave(): void {
-    if (onLeave === 'close') close()
-    else if (onLeave === 'hide') visible.value = false
-  }
-
-  /** Shows `first` at once and what `load` brings when it has come. */
-  async function show<R extends OrderRecord>(first: R, load?: () => Promise<R | null>): Promise<void> {
+  /** Shows `first`, or what `load` brings when it has come. */
+  async function open(first: OrderRecord, load?: () => Promise<OrderRecord | null>): Promise<void> {
     const isCurrent = latest.start()
     sop.close()
     materialVisible.value = false
@@ -139,71 +125,65 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     visible.value = true
     loading.value = Boolean(load)
     if (load) {
-      try {
-        const loaded = await load()
-        if (!isCurrent()) return
-        if (!loaded) throw new Error('not found')
-        record.value = loaded
-      } catch (error) {
-        if (!isCurrent()) return
-        warn('not loaded:', error)
+      const loaded = await load().catch((error: unknown) => warn('not loaded:', error))
+      if (!latest.isLast(isCurrent)) return
+      if (!loaded || !isCurrent()) {
         close()
         toast(translate(texts.loadFailed))
         return
       }
+      record.value = loaded
       loading.value = false
     }
     await star.refresh()
   }
 
-  async function showOrder(row: WorkOrder): Promise<void> {
-    if (loadOrder && !row.work_order_id) return tellMissing()
-    await show(row, loadOrder && (() => loadOrder(row)))
+  /** Shows an order or a group; its id and a title are enough where it is fetched. */
+  async function show(row: OrderRecord): Promise<void> {
+    if (!fetches.includes(isGroup(row) ? 'group' : 'order')) {
+      await open(row)
+    } else if (!isGroup(row)) {
+      if (row.work_order_id) await open(row, () => findOrder(row.work_order_id))
+      else tellMissing()
+    } else if (row.hierarchy_group_id) {
+      // A group that the server no longer lists is shown as its card knew it.
+      const known = placeholderGroup(row.hierarchy_group_id, groupTitle(row, { plan: true }), row)
+      await open(known, async () => (await findGroup(known.hierarchy_group_id)) ?? known)
+    }
   }
 
-  async function showGroup(id: string, { title = '', meta = {} }: { title?: string; meta?: GroupMeta } = {}) {
-    if (!id) return
-    const known = placeholderGroup(id, title, meta)
-    await show<HierarchyGroup>(known, async () => (await loadGroup(id)) ?? (placeholder ? known : null))
-  }
+  const startable = computed(() => Boolean(start && record.value && canStart(record.value)))
 
-  /** Opens what a list card stands for. */
-  const showRecord = (row: OrderRecord): Promise<void> =>
-    isGroup(row)
-      ? showGroup(row.hierarchy_group_id, { title: groupTitle(row, { plan: true }), meta: row })
-      : showOrder(row)
-
-  const startable = computed(() => Boolean(record.value) && canStart(record.value!))
-
-  async function startShown(): Promise<void> {
-    const shown = record.value
-    if (!shown || !startable.value) return
-    await starting.run(async () => {
-      // The user may have closed the drawer, or opened another record, while it started.
-      if ((await start(shown)) && record.value === shown) close()
-    })
-  }
-
-  /** Runs an approval action on the shown record; its failure is told and leaves the drawer as it is. */
-  async function approve(act: (shown: OrderRecord) => Promise<boolean>, done: string, failed: string) {
-    const shown = record.value
-    if (!shown) return
-    await approving.run(async () => {
+  /** Acts on the approval of the shown record; a failure is told and leaves the drawer as it is. */
+  const approve = (failed: keyof ApprovalTexts, act: (shown: OrderRecord) => Promise<unknown>) =>
+    approving.run(async () => {
+      const shown = record.value
+      if (!shown) return
+      const end = wait(translate('common.loading'))
       try {
-        if (!(await act(shown))) {
-          toast(approval.noRecord)
-          return
-        }
+        await act(shown)
       } catch (error) {
-        warn(failed, error)
-        toast(failed)
+        warn(`${failed}:`, error)
+        toast(texts.approval()[failed])
+      } finally {
+        end()
+      }
+    })
+
+  const settle = (
+    act: (shown: OrderRecord) => Promise<boolean>,
+    done: keyof ApprovalTexts,
+    failed: keyof ApprovalTexts,
+  ) =>
+    approve(failed, async (shown) => {
+      if (!(await act(shown))) {
+        toast(texts.approval().noRecord)
         return
       }
-      toast(done, { icon: 'success' })
+      toast(texts.approval()[done], { icon: 'success' })
       if (record.value === shown) close()
-      await reload?.()
+      void reload?.()
     })
-  }
 
   return {
     visible: readonly(visible),
@@ -214,22 +194,26 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     sop: sop.viewer,
     features,
     startable,
-    showsSop: computed(() => Boolean(record.value) && features.sop && canViewSop()),
-    showOrder,
-    showGroup,
-    showRecord,
+    showsSop: computed(() => Boolean(record.value) && features.includes('sop') && canViewSop()),
+    show,
     close,
     closeSop: sop.close,
     toggleFavorite: star.toggle,
-    refreshFavorite: star.refresh,
-    start: startShown,
     starting: starting.busy,
 
+    async start(): Promise<void> {
+      const shown = record.value
+      if (!shown || !start || !startable.value) return
+      await starting.run(async () => {
+        // The user may have closed the drawer, or opened another record, while it started.
+        if ((await start(shown)) && record.value === shown) close()
+      })
+    },
     async viewSop(): Promise<void> {
       const shown = record.value
       if (!shown) return
       if (isGroup(shown)) {
-        await sop.openGroup(shown.work_orders ?? [], shown.hierarchy_group_id)
+        await sop.openGroup(childrenOf(shown), shown.hierarchy_group_id)
         return
       }
       await sop.openOrder(shown, {
@@ -241,15 +225,16 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     viewDetail(): void {
       const order = record.value as WorkOrder | null
       if (!order?.work_order_id) return tellMissing()
-      leave()
+      if (!options.staysOpen) close()
       void openDetail(order)
     },
     viewChild(order: WorkOrder): void {
-      if (order.work_order_id) void openChild(order)
-      else tellMissing()
+      if (!order.work_order_id) tellMissing()
+      else if (options.childrenInDrawer) void show({ ...order, isGroup: false })
+      else void openDetail(order)
     },
     viewList(): void {
-      leave()
+      if (!options.staysOpen) close()
       openList()
     },
 
@@ -263,30 +248,22 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
       if (record.value) visible.value = true
     },
     async materialBooked(): Promise<void> {
-      if (materialSaved === 'hide') {
+      if (options.booksOnce) {
         materialVisible.value = false
         return
       }
       await reload?.()
-      // A new record object makes the drawer read the materials again.
+      // A new record object makes the drawers read the materials again.
       if (isGroup(record.value)) record.value = { ...record.value }
     },
 
-    async viewApproval(): Promise<void> {
-      const shown = record.value
-      if (!shown) return
-      await approving.run(async () => {
-        try {
-          const id = await resolveRecordId(shown)
-          if (id) await pages.push('approval-detail', { id })
-          else toast(approval.notFound)
-        } catch (error) {
-          warn('approval not found:', error)
-          toast(approval.lookupFailed)
-        }
-      })
-    },
-    withdrawApproval: () => approve(withdraw, approval.withdrawn, approval.withdrawFailed),
-    resubmitApproval: () => approve(resubmit, approval.resubmitted, approval.resubmitFailed),
+    viewApproval: () =>
+      approve('lookupFailed', async (shown) => {
+        const id = await resolveRecordId(shown)
+        if (id) await pages.push('approval-detail', { id })
+        else toast(texts.approval().notFound)
+      }),
+    withdrawApproval: () => settle(withdraw, 'withdrawn', 'withdrawFailed'),
+    resubmitApproval: () => settle(resubmit, 'resubmitted', 'resubmitFailed'),
   }
 }

@@ -9,7 +9,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { switchToMainTab } from '@/utils/main-tab'
 import { putOnce } from '@/utils/markers'
-import { firstChild, isGroup, type OrderRecord } from '@/utils/orders'
+import { childrenOf, firstChild, isGroup, type OrderRecord } from '@/utils/orders'
 import { isStartInspection } from '@/vocabulary/inspection-types'
 import { canStartOrder } from '@/vocabulary/order-status'
 
@@ -41,32 +41,43 @@ async function startOrder(order: WorkOrder): Promise<boolean> {
   }
 }
 
-/** Starts the work itself: an order opens its detail, a group its inspection. `from` names the screen to it. */
-export function startWork(
-  from: string,
-  { isWaiting }: { isWaiting?: (status: unknown) => boolean } = {},
-): StartAction {
+/**
+ * Starts the work itself: an order opens its detail, a group its inspection. `from` names the screen to it, and
+ * `isWaiting` tells which orders of the group are put in progress.
+ */
+export function startWork(from: string, isWaiting?: (status: unknown) => boolean): StartAction {
   return async (record) => {
     if (isGroup(record)) {
       await openBatchInspection({
         groupId: record.hierarchy_group_id,
         groupName: record.hierarchy_plan_name ?? '',
-        orders: record.work_orders ?? [],
+        orders: childrenOf(record),
         isWaiting,
         from,
       })
       return true
     }
-    if (!(await startOrder(record as WorkOrder))) return false
-    await openDetail(record as WorkOrder)
+    if (!(await startOrder(record))) return false
+    await openDetail(record)
     return true
   }
 }
 
-/** Only shows the work: an order's detail, or that of a group's first order; `missing` is told without one. */
-export function showWork({ missing }: { missing?: string } = {}): StartAction {
+/** Only shows the work: an order's detail, and for a group that of its first order or the list of groups. */
+export function showWork({
+  groups = 'firstOrder',
+  missing,
+}: {
+  groups?: 'firstOrder' | 'list'
+  /** Text key told when there is no order to show. */
+  missing?: string
+} = {}): StartAction {
   return async (record) => {
-    const order = isGroup(record) ? firstChild(record) : (record as WorkOrder)
+    if (isGroup(record) && groups === 'list') {
+      openGroupList()
+      return true
+    }
+    const order = isGroup(record) ? firstChild(record) : record
     if (!order?.work_order_id) {
       if (missing) toast(translate(missing))
       return false

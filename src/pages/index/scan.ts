@@ -1,7 +1,9 @@
 /** Scanning an equipment's label: which equipment a text stands for, whatever the code was made from. */
+import { onScopeDispose } from 'vue'
 import { confirm } from '@/composables/confirm'
 import { useLatest } from '@/composables/latest'
 import { scanCode } from '@/composables/scan'
+import { usePage } from '@/platform/pages'
 import { hideToast, toast } from '@/platform/toast'
 import type { Equipment } from '@/types'
 import { findEquipment } from '@/utils/find-equipment'
@@ -52,17 +54,29 @@ export function isScannedEquipment(equipment: Equipment, keyword: string): boole
 
 export function useEquipmentScan(show: (equipment: Equipment) => unknown) {
   const latest = useLatest()
+  const page = usePage()
+  let isSearching = false
+
+  /** A lookup that still runs shows nothing any more. */
+  function end(): void {
+    latest.drop()
+    if (isSearching) hideToast()
+    isSearching = false
+  }
+  onScopeDispose(end)
 
   async function lookUp(scanned: string, isCurrent: () => boolean): Promise<void> {
     // The camera has closed; without a word the search would look like nothing.
+    isSearching = true
     toast(translate('common.loading'), { icon: 'loading', duration: 60_000 })
     const equipment = await findEquipment(scanKeywords(scanned), {
       matches: isScannedEquipment,
       strict: true,
       skipFailures: true,
     })
-    if (!isCurrent()) return
-    hideToast()
+    const isWanted = isCurrent() && page.isTop()
+    if (latest.isLast(isCurrent)) end()
+    if (!isWanted) return
     if (equipment) {
       await show(equipment)
       return
@@ -77,6 +91,7 @@ export function useEquipmentScan(show: (equipment: Equipment) => unknown) {
 
   return {
     async scan(): Promise<void> {
+      end()
       const isCurrent = latest.start()
       const text = await scanCode({
         empty: translate('scan.noContent'),
@@ -84,7 +99,6 @@ export function useEquipmentScan(show: (equipment: Equipment) => unknown) {
       })
       if (text && isCurrent()) await lookUp(text, isCurrent)
     },
-    /** A lookup that still runs shows nothing any more. */
-    end: latest.drop,
+    end,
   }
 }

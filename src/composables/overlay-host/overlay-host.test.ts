@@ -1,0 +1,243 @@
+import { flushPromises } from '@vue/test-utils'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { defineComponent } from 'vue'
+import * as store from '@/platform/store'
+import { mountScreen, type TestScreen } from '@/platform/test-screen'
+import { shownToast } from '@/platform/toast'
+import type { WorkOrder } from '@/types'
+import * as api from '@/utils/api'
+import { showWork, startWork, useOverlayHost, type OverlayHost, type OverlayHostOptions } from '.'
+
+const push = vi.hoisted(() => vi.fn())
+const switchToMainTab = vi.hoisted(() => vi.fn())
+vi.mock('@/platform/pages', async (original) => ({ ...(await original<object>()), push }))
+vi.mock('@/utils/main-tab', () => ({ switchToMainTab }))
+vi.mock('@/utils/permissions', () => ({ can: () => true, requirePermission: () => true }))
+vi.mock('@/utils/api', () => ({
+  cancelApproval: vi.fn(),
+  checkFavorite: vi.fn(),
+  getApprovalByBusiness: vi.fn(),
+  getEquipment: vi.fn(),
+  getEquipmentHistorySummary: vi.fn(),
+  getEquipmentMaintenanceHistory: vi.fn(),
+  getEquipmentRepairHistory: vi.fn(),
+  getEquipmentSpareUsageHistory: vi.fn(),
+  getHierarchyGroups: vi.fn(),
+  getWorkOrder: vi.fn(),
+  setWorkOrderInProgress: vi.fn(),
+  updateWorkOrderStatus: vi.fn(),
+}))
+
+let screen: TestScreen
+function hostOf(options: OverlayHostOptions = {}): OverlayHost {
+  let host!: OverlayHost
+  const view = defineComponent(() => {
+    host = useOverlayHost(options)
+    return () => null
+  })
+  screen = mountScreen(view, 'index')
+  return host
+}
+
+/** The next answer to a request comes when the test says so. */
+function hold<T>(request: (...args: never[]) => Promise<T>) {
+  const answer = {} as { resolve(value: T): void; reject(error: Error): void }
+  const reply = new Promise<T>((resolve, reject) => Object.assign(answer, { resolve, reject }))
+  vi.mocked(request).mockReturnValueOnce(reply)
+  return answer
+}
+
+const order = (id: string, fields: Partial<WorkOrder> = {}): WorkOrder => ({ work_order_id: id, ...fields })
+const group = (id: string, ...work_orders: WorkOrder[]) => ({ hierarchy_group_id: id, work_orders })
+const equipment = (id: string, fields = {}) => ({ equipment_id: id, name: id, ...fields })
+
+beforeEach(() => {
+  vi.resetAllMocks()
+  shownToast.value = null
+  vi.mocked(api.getHierarchyGroups).mockResolvedValue({ groups: [] })
+  vi.mocked(api.getEquipmentHistorySummary).mockResolvedValue({})
+  vi.mocked(api.getEquipment).mockImplementation(async (id) => equipment(id, { model: `model of ${id}` }))
+})
+afterEach(() => screen.close())
+
+describe('the drawer', () => {
+  it('shows what was opened last, and nothing once it is closed', async () => {
+    const { drawer, showOrder } = hostOf()
+    const late = hold(api.getHierarchyGroups)
+    void showOrder(group('G-1'))
+    expect(drawer.loading.value).toBe(true)
+    void showOrder(order('W-1'))
+    late.resolve({ groups: [group('G-1')] })
+    await flushPromises()
+    expect([drawer.record.value, drawer.loading.value]).toEqual([order('W-1'), false])
+
+    const failing = hold(api.getHierarchyGroups)
+    void showOrder(group('G-1'))
+    drawer.close()
+    failing.reject(new Error('no'))
+    await flushPromises()
+    expect([drawer.visible.value, shownToast.value]).toEqual([false, null])
+  })
+
+  it('keeps what the card knew of a group that is gone, and closes when it can not be read', async () => {
+    const { drawer, showOrder } = hostOf()
+    await showOrder(group('G-1', order('W-1', { title: 'Lift' })))
+    expect(drawer.record.value).toMatchObject({
+      hierarchy_plan_name: 'Lift',
+      work_orders: [order('W-1', { title: 'Lift' })],
+    })
+    vi.mocked(api.getHierarchyGroups).mockRejectedValue(new Error('no'))
+    await showOrder(group('G-1'))
+    expect(drawer.visible.value).toBe(false)
+    expect(shownToast.value).not.toBeNull()
+  })
+
+  it('shows an order of a group as an order', async () => {
+    const { drawer, showOrder } = hostOf({ fetches: ['order', 'group'], childrenInDrawer: true })
+    const child = order('W-1', { hierarchy_group_id: 'G-1' })
+    vi.mocked(api.getWorkOrder).mockResolvedValue({ ...child, title: 'Lift' })
+    await showOrder(group('G-1', child))
+    drawer.viewChild(child)
+    await flushPromises()
+    expect(drawer.record.value).toMatchObject({ title: 'Lift', isGroup: false })
+  })
+
+  it('hands a group over to its materials and takes it back', async () => {
+    const reload = vi.fn()
+    const { drawer, showOrder } = hostOf({ reload })
+    await showOrder(group('G-1', order('W-1')))
+    const before = drawer.record.value
+    drawer.openMaterial()
+    await drawer.materialBooked()
+    expect(reload).toHaveBeenCalledOnce()
+    expect(drawer.record.value).toEqual(before)
+    expect(drawer.record.value).not.toBe(before)
+    expect([drawer.visible.value, drawer.materialVisible.value]).toEqual([false, true])
+    drawer.closeMaterial()
+    expect([drawer.visible.value, drawer.materialVisible.value]).toEqual([true, false])
+  })
+})
+
+describe('starting', () => {
+  const waiting = { type: '点检', status: 'pending' }
+  const detail = ['workorder-detail', { id: 'W-1' }]
+  const inspection = { batch: 'true', groupId: 'G-1', groupName: 'G-1', ids: 'W-1,W-2', from: 'home' }
+  const pair = group('G-1', order('W-1', waiting), order('W-2', { approval_status: 'pending' }))
+
+  it.each([
+    ['an inspection', startWork('home'), order('W-1', waiting), detail, ['W-1']],
+    ['a repair', startWork('home'), order('W-1', { type: 'repair', status: 'pending' }), detail, []],
+    ['an unapproved order', startWork('home'), order('W-1', { approval_status: 'pending' }), null, []],
+    ['a group', startWork('home'), pair, ['inspection', inspection], ['W-1']],
+    ['a group where only its first order is shown', showWork(), pair, detail, []],
+    ['a group without orders', showWork({ missing: 'no.orders' }), group('G-1'), null, []],
+    ['nothing where nothing can be started', undefined, order('W-1'), null, []],
+  ])('%s', async (_, start, row, opened, started) => {
+    const { drawer, showOrder } = hostOf({ start })
+    await showOrder(row)
+    await drawer.start()
+    expect(push.mock.calls).toEqual(opened ? [opened] : [])
+    const calls = [api.setWorkOrderInProgress, api.updateWorkOrderStatus].flatMap(
+      (call) => vi.mocked(call).mock.calls,
+    )
+    expect(calls.map(([id]) => id)).toEqual(started)
+    expect(drawer.visible.value).toBe(!opened)
+  })
+
+  it('stays where it is when the server refuses', async () => {
+    const { drawer, showOrder } = hostOf({ start: startWork('home') })
+    vi.mocked(api.setWorkOrderInProgress).mockRejectedValue(new Error('no'))
+    await showOrder(order('W-1', waiting))
+    await drawer.start()
+    expect(push).not.toHaveBeenCalled()
+    expect([drawer.visible.value, drawer.starting.value]).toEqual([true, false])
+  })
+})
+
+it.each([
+  ['done', { record_id: 'R' }, undefined, '已撤回审批'],
+  ['not found', [], undefined, '未找到审批记录'],
+  ['refused', { record_id: 'R' }, new Error('no'), '撤回审批失败'],
+])('an approval is withdrawn: %s', async (outcome, found, refusal, told) => {
+  const reload = vi.fn()
+  const { drawer, showOrder } = hostOf({ reload })
+  vi.mocked(api.getApprovalByBusiness).mockResolvedValue(found)
+  if (refusal) vi.mocked(api.cancelApproval).mockRejectedValue(refusal)
+  await showOrder(order('W-1', { approval_status: 'pending' }))
+  await Promise.all([drawer.withdrawApproval(), drawer.withdrawApproval()])
+  expect(api.getApprovalByBusiness).toHaveBeenCalledOnce()
+  expect(shownToast.value?.text).toBe(told)
+  expect([drawer.visible.value, reload.mock.calls.length]).toEqual(
+    outcome === 'done' ? [false, 1] : [true, 0],
+  )
+})
+
+describe('the equipment popup', () => {
+  it('shows a component at once, completes it with one request, and leads back', async () => {
+    const { popup, showEquipment } = hostOf({ popup: {} })
+    await showEquipment(equipment('EQ-1'))
+    vi.mocked(api.getEquipment).mockClear()
+    const late = hold(api.getEquipment)
+    void popup!.showChild(equipment('EQ-2', { image_url: '/2.jpg' }))
+    const shown = popup!.equipment.value
+    expect([shown?.name, popup!.hasParent.value]).toEqual(['EQ-2', true])
+    late.resolve(equipment('EQ-2', { model: 'M' }))
+    await flushPromises()
+    expect(popup!.equipment.value).toBe(shown)
+    expect(shown).toMatchObject({ model: 'M', image_url: '/2.jpg' })
+    expect(api.getEquipment).toHaveBeenCalledOnce()
+
+    const tooLate = hold(api.getEquipment)
+    void popup!.showChild(equipment('EQ-3'))
+    await popup!.showParent()
+    tooLate.resolve(equipment('EQ-3'))
+    await popup!.showParent()
+    expect([popup!.equipment.value?.name, popup!.hasParent.value]).toEqual(['EQ-1', false])
+  })
+
+  it('asks for a tab until it has rows, and drops those of another equipment', async () => {
+    const { popup, showEquipment } = hostOf({ popup: {} })
+    const { repair, maintenance } = popup!.history
+    const late = hold(api.getEquipmentMaintenanceHistory)
+    void showEquipment(equipment('EQ-1'))
+    void showEquipment(equipment('EQ-2'))
+    late.resolve([{ work_order_id: 'of EQ-1' }])
+    await flushPromises()
+    expect(maintenance.rows.value).toEqual([])
+
+    const rows = Array.from({ length: 10 }, (_, n) => ({ work_order_id: `W-${n}` }))
+    vi.mocked(api.getEquipmentRepairHistory)
+      .mockResolvedValueOnce([])
+      .mockResolvedValue({ items: rows, total: 20 })
+    for (let times = 0; times < 3; times += 1) await popup!.showTab('repair')
+    expect(api.getEquipmentRepairHistory).toHaveBeenCalledTimes(2)
+    await repair.more()
+    expect([repair.rows.value.length, repair.hasMore.value]).toEqual([20, false])
+  })
+
+  it.each([
+    [false, false],
+    [true, true],
+  ])('gives way to an order of its history unless it stays (%s)', async (rowKeepsPopup, stays) => {
+    const { popup, drawer, showEquipment, showOrder } = hostOf({ popup: { rowKeepsPopup } })
+    await showEquipment(equipment('EQ-1'))
+    popup!.openRow({ work_order_id: 'W-1', hierarchy_group_id: 'G-1', title: 'Lift' })
+    await flushPromises()
+    expect([popup!.visible.value, drawer.visible.value]).toEqual([stays, true])
+    expect(drawer.record.value).toMatchObject({ hierarchy_plan_name: 'Lift', isGroup: true })
+    await showEquipment(equipment('EQ-2'))
+    expect(drawer.visible.value).toBe(false)
+    await showOrder(order('W-2'))
+    expect(popup!.visible.value).toBe(false)
+  })
+})
+
+it('drops what another tenant answered', async () => {
+  const { drawer, showOrder } = hostOf()
+  const late = hold(api.getHierarchyGroups)
+  void showOrder(group('G-1'))
+  store.set('kalvio_tenant_id', 'T-2')
+  late.resolve({ groups: [group('G-1')] })
+  await flushPromises()
+  expect([drawer.visible.value, drawer.loading.value]).toEqual([false, false])
+})
