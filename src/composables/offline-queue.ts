@@ -1,16 +1,24 @@
 /** Writes that must not get lost without a network. */
 import * as store from '@/platform/store'
-import type { OfflineRequest, OfflineRequestType } from '@/types'
+import type { OfflineRequest, OfflineRequestType, QueuedFile } from '@/types'
+import { withSameValues } from '@/utils/offline-replay'
 import { currentOwner, OfflineStorage } from '@/utils/offline-storage'
 
 export interface QueuedWrite {
   /** Server path, for the later replay. */
   url: string
-  body: unknown
+  body: Record<string, unknown>
   type: OfflineRequestType
   workOrderId: string
   /** What the rows of waiting writes show, beyond the body. */
   meta?: Record<string, unknown>
+  /** Pictures that are still on this device: the replay sends them first. */
+  files?: QueuedFile[]
+  /**
+   * What the server lists under the same address, and the fields by which a record is this write's. Given, a write
+   * that arrived although its reply got lost isn't sent again.
+   */
+  listed?: { records: readonly object[]; fields: string[] }
   /** Whether somebody was signed in when a series of writes began; without it the moment of the failure counts. */
   signedIn?: boolean
 }
@@ -24,22 +32,30 @@ const refusals = [400, 403, 422]
  * and what nobody signed in has sent, is the caller's to tell. Rejects when the device can't store the entry.
  */
 export async function sendOrQueue<R>(send: () => Promise<R>, write: QueuedWrite): Promise<Sent<R>> {
+  const { url, body, type, workOrderId, meta, files, listed } = write
   const owner = currentOwner()
+  const arrival = listed && {
+    fields: listed.fields,
+    before: withSameValues(listed.records, body, listed.fields).length,
+  }
+  let reply: R
   try {
-    return { sent: await send() }
+    reply = await send()
   } catch (error) {
     const status = (error as { status?: unknown } | null)?.status
     const signedIn = write.signedIn ?? Boolean(store.get('kalvio_token'))
     if (!signedIn || refusals.includes(Number(status))) return { refused: error }
     const queued = await OfflineStorage.addOfflineRequest(
-      write.url,
+      url,
       'POST',
       { 'Content-Type': 'application/json' },
-      JSON.stringify(write.body),
-      { ...owner, ...write.meta, type: write.type, workOrderId: write.workOrderId },
+      JSON.stringify(body),
+      { ...owner, ...meta, type, workOrderId, files, arrival },
     )
     return { queued }
   }
+  if (listed) await OfflineStorage.countArrival(url, body)
+  return { sent: reply }
 }
 
 /** Rows for the writes of this user and tenant that still wait, in the order in which they were made. */

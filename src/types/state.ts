@@ -1,4 +1,5 @@
 /** What the app keeps on the device (`platform/store`) and tells itself (`platform/bus`). */
+import type { LocalFile } from './platform'
 import type { FavoriteType, Notification, Tenant, TopNotice, User, WorkOrder } from './records'
 
 export type Locale = 'zh-CN' | 'en' | 'ja'
@@ -7,6 +8,21 @@ export type Locale = 'zh-CN' | 'en' | 'ja'
 export type Json<T> = string & { readonly __json?: T }
 
 export type OfflineRequestType = 'material' | 'comment' | 'rating' | 'extra_finding'
+
+export type WorkOrderFileKind =
+  | 'inspection'
+  | 'photo'
+  | 'inspection_attachment'
+  | 'finding'
+  | 'inspection_signature'
+
+/** A picture that goes out before its write. */
+export interface QueuedFile {
+  file: LocalFile
+  kind: WorkOrderFileKind
+  /** The list in the body that takes its address. */
+  field: string
+}
 
 /** A write that could not reach the server and waits for the next sync. */
 export interface OfflineRequest {
@@ -24,12 +40,19 @@ export interface OfflineRequest {
     /** Whose write this is. Only the entries of the current user and tenant are shown and sent. */
     userId?: string
     tenantId?: string
+    files?: QueuedFile[]
+    /**
+     * Tells a write that arrived although its reply got lost: by then the server lists more records with the same
+     * values in these fields than `before`.
+     */
+    arrival?: { fields: string[]; before: number }
     [field: string]: unknown
   }
   timestamp: number
   status: 'pending' | 'failed'
   retryCount: number
   error?: string | null
+  /** Noted before it goes out, and when it failed. */
   lastAttempt?: number
 }
 

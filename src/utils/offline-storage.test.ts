@@ -1,22 +1,23 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import * as store from '@/platform/store'
+import type { OfflineRequest } from '@/types'
 import { OfflineStorage as offline } from './offline-storage'
 import { RequestError } from './request-error'
+
+const upload = vi.hoisted(() => vi.fn())
+vi.mock('./request', () => ({ uploadWorkOrderFile: upload }))
 
 const signIn = (user: string, tenant: string) => {
   store.set('kalvio_user', JSON.stringify({ user_id: user }))
   store.set('kalvio_tenant_id', tenant)
 }
-const queue = (url = '/a') =>
+const queue = (url = '/a', body: object = {}, more: Partial<OfflineRequest['metadata']> = {}) =>
   offline.addOfflineRequest(
     url,
     'POST',
     { authorization: 'Bearer x', 'Content-Type': 'application/json' },
-    '{}',
-    {
-      type: 'comment',
-      workOrderId: 'WO-1',
-    },
+    JSON.stringify(body),
+    { type: 'comment', workOrderId: 'WO-1', ...more },
   )
 const sender = (...outcomes: (number | null)[]) => ({
   request: vi.fn(async () => {
@@ -38,7 +39,8 @@ describe('queued writes', () => {
     await queue('/b')
     const auth = sender()
     expect(await offline.syncOfflineRequests(auth)).toEqual({ successCount: 2, failCount: 0 })
-    const options = { method: 'POST', data: '{}', header: { 'Content-Type': 'application/json' } }
+    const header = { 'Content-Type': 'application/json' }
+    const options = { method: 'POST', data: '{}', header, timeout: 60_000 }
     expect(auth.request.mock.calls).toEqual([
       ['/a', options],
       ['/b', options],
@@ -85,6 +87,74 @@ describe('queued writes', () => {
     expect(await offline.getPendingRequests()).toEqual([])
     signIn('U1', 'T1')
     expect(await offline.getPendingRequests()).toHaveLength(1)
+  })
+
+  it('go out once, though asked for twice and held back by a full device', async () => {
+    await queue()
+    const auth = sender()
+    const flush = vi.spyOn(store, 'flush').mockRejectedValue(new Error('full'))
+    const both = await Promise.all([offline.syncOfflineRequests(auth), offline.syncOfflineRequests(auth)])
+    expect(both).toEqual([both[0], { successCount: 1, failCount: 0 }])
+    await offline.syncOfflineRequests(auth)
+    flush.mockRestore()
+    expect(auth.request).toHaveBeenCalledTimes(1)
+  })
+
+  it('are not booked again when only the reply got lost', async () => {
+    const booking = { part_id: 'P', quantity: 2, batch_no: '' }
+    const arrival = { fields: Object.keys(booking), before: 1 }
+    const records = [
+      { part_id: 'P', quantity: '2.00', created_at: '2020-01-01T08:00:00Z' },
+      { part_id: 'P', quantity: 1, created_at: new Date().toISOString() },
+    ]
+    const auth = {
+      request: vi.fn(async (_: string, options?: object) => {
+        if (options) records.push({ ...booking, created_at: new Date().toISOString() })
+        return { items: records }
+      }),
+    }
+    const bookings = () => auth.request.mock.calls.filter(([, options]) => options).length
+    await queue('/m', booking, { arrival })
+    await offline.syncOfflineRequests(auth)
+    expect(bookings()).toBe(1)
+
+    // The first of two equal ones has arrived, the second hasn't.
+    await queue('/m', booking, { arrival })
+    await queue('/m', booking, { arrival })
+    await offline.syncOfflineRequests(auth)
+    expect([bookings(), await offline.getPendingRequests()]).toEqual([2, []])
+
+    // Another one went out by itself while this one waited.
+    await queue('/m', booking, { arrival: { ...arrival, before: records.length - 1 } })
+    records.push({ ...booking, created_at: new Date().toISOString() })
+    await offline.countArrival('/m', { ...booking, notes: 'another' })
+    await offline.syncOfflineRequests(auth)
+    expect(bookings()).toBe(3)
+  })
+
+  it('send their pictures first, each once, and go without one that is refused', async () => {
+    const files = ['a', 'b', 'c'].map((name) => ({
+      file: `local://${name}/${name}.jpg`,
+      kind: 'finding' as const,
+      field: 'photo_urls',
+    }))
+    await queue('/f', { photo_urls: ['http://files/0.jpg'] }, { files })
+    upload.mockResolvedValueOnce({ url: 'http://files/a.jpg' }).mockRejectedValueOnce(new RequestError('no'))
+    const auth = sender()
+    expect(await offline.syncOfflineRequests(auth)).toEqual({ successCount: 0, failCount: 1 })
+    expect(auth.request).not.toHaveBeenCalled()
+
+    upload.mockRejectedValueOnce(new RequestError('too large', 413))
+    upload.mockResolvedValueOnce({ data: { file_url: 'http://files/c.jpg' } })
+    expect(await offline.syncOfflineRequests(auth)).toEqual({ successCount: 1, failCount: 1 })
+    expect(upload.mock.calls.map(([, file]) => file)).toEqual([
+      files[0]!.file,
+      files[1]!.file,
+      files[1]!.file,
+      files[2]!.file,
+    ])
+    const data = JSON.stringify({ photo_urls: ['0', 'a', 'c'].map((name) => `http://files/${name}.jpg`) })
+    expect(auth.request).toHaveBeenCalledExactlyOnceWith('/f', expect.objectContaining({ data }))
   })
 
   it('are not reported as kept when the device refuses', async () => {

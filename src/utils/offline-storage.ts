@@ -2,7 +2,9 @@
 import * as store from '@/platform/store'
 import type { Equipment, OfflineDraft, OfflineRequest, WorkOrder } from '@/types'
 import { getWorkingUserId } from './current-user'
+import { kindOf, statusOf } from './failure'
 import { writeLog } from './log'
+import { isRefusal, replay, withSameValues, type Sender } from './offline-replay'
 import { resolveRequestTenantId } from './session-headers'
 
 const storageKeys = {
@@ -139,10 +141,15 @@ async function addOfflineRequest(
   return entry.id
 }
 
+/** Those that a full device won't let go of: they must not go out again. */
+const sent = new Set<string>()
+
 /** What the current user still has to send in the current tenant. */
 async function getPendingRequests(): Promise<OfflineRequest[]> {
   const queue = readList<OfflineRequest>(storageKeys.offlineQueue)
-  return queue.filter((entry) => entry.status === 'pending' && isOwn(entry.metadata ?? {}))
+  return queue.filter(
+    (entry) => entry.status === 'pending' && !sent.has(entry.id) && isOwn(entry.metadata ?? {}),
+  )
 }
 
 const updateRequest = (id: string, fields: Partial<OfflineRequest>): Promise<void> =>
@@ -158,53 +165,81 @@ const removeRequest = (id: string): Promise<void> =>
 
 const clearOfflineQueue = (): Promise<void> => writeList(storageKeys.offlineQueue, [])
 
-/** Only a refusal counts against a write: a cellar without network must not use up its tries. */
-const isRefusal = (status: number) => status >= 400 && status < 500 && ![401, 408, 429].includes(status)
-
-interface Sender {
-  request(
-    path: string,
-    options: { method: string; data: string; header: Record<string, string> },
-  ): Promise<unknown>
+export interface SyncResult {
+  successCount: number
+  failCount: number
 }
 
-/** Sends what waits, one after another. Don't start it again before it has ended. */
-async function syncOfflineRequests(auth: Sender): Promise<{ successCount: number; failCount: number }> {
+let running: Promise<SyncResult> | null = null
+
+/** Sends what waits, one after another. Asked for again meanwhile, it sends nothing twice. */
+function syncOfflineRequests(auth: Sender): Promise<SyncResult> {
+  running ??= sendWaiting(auth).finally(() => {
+    running = null
+  })
+  return running
+}
+
+async function sendWaiting(auth: Sender): Promise<SyncResult> {
   const waiting = await getPendingRequests()
   log('log', '开始同步离线请求, 待同步数量:', waiting.length)
   let successCount = 0
   let failCount = 0
-  for (const entry of waiting) {
-    // Somebody else may have signed in, or the tenant may have changed, while the last one was on its way.
-    if (!isOwn(entry.metadata ?? {})) break
+  for (const { id } of waiting) {
+    // Meanwhile somebody else may have signed in, the queue been emptied, or another tab have sent it.
+    const entry = (await getPendingRequests()).find((other) => other.id === id)
+    if (!entry) continue
     try {
-      await auth.request(entry.url, { method: entry.method, data: entry.body, header: entry.headers })
+      failCount += await replay(entry, auth, (fields) => note(id, fields))
     } catch (error) {
       failCount++
-      const { status, message } = error as { status?: number; message?: string }
-      log('error', '同步失败:', entry.id, message)
-      // When the device refuses the note, the write still waits as it was.
-      await noteFailure(entry, Number(status) || 0, message || String(error)).catch(() => {})
-      // Signed out: the others would go out without a token.
-      if (status === 401) break
+      const status = statusOf(error)
+      const message = error instanceof Error ? error.message : String(error)
+      log('error', '同步失败:', id, message)
+      await noteFailure(entry, isRefusal(status), message)
+      // Signed out, the others would go out without a token; and each would wait a minute for a silent server.
+      if (status === 401 || kindOf(error) === 'timeout') break
       continue
     }
     successCount++
-    await removeRequest(entry.id)
-    log('log', '同步成功:', entry.id)
+    await settle(entry)
+    log('log', '同步成功:', id)
   }
   log('log', `同步完成: 成功 ${successCount} 个, 失败 ${failCount} 个`)
   return { successCount, failCount }
 }
 
-async function noteFailure(entry: OfflineRequest, status: number, error: string): Promise<void> {
-  const retryCount = entry.retryCount + (isRefusal(status) ? 1 : 0)
-  await updateRequest(entry.id, {
-    retryCount,
-    status: retryCount >= maxRetries ? 'failed' : 'pending',
-    error,
-    lastAttempt: Date.now(),
+/** A full device keeps no notes, but that is no reason to keep the writes from the server. */
+const note = (id: string, fields: Partial<OfflineRequest>) => updateRequest(id, fields).catch(() => {})
+
+/** Only a refusal counts against a write: a cellar without network must not use up its tries. */
+async function noteFailure({ id, ...entry }: OfflineRequest, refused: boolean, error: string): Promise<void> {
+  const retryCount = entry.retryCount + (refused ? 1 : 0)
+  const status = retryCount >= maxRetries ? 'failed' : 'pending'
+  await note(id, { retryCount, status, error, lastAttempt: Date.now() })
+}
+
+async function settle({ id, url, body, metadata }: OfflineRequest): Promise<void> {
+  sent.add(id)
+  const rest = (queue: OfflineRequest[]) => queue.filter((entry) => entry.id !== id)
+  await change<OfflineRequest>(storageKeys.offlineQueue, (queue) =>
+    metadata?.arrival ? countedIn(rest(queue), url, JSON.parse(body)) : rest(queue),
+  ).catch(() => {})
+}
+
+/** The server has one more such record now, which is none of those that still wait. */
+const countedIn = (queue: OfflineRequest[], url: string, body: Record<string, unknown>): OfflineRequest[] =>
+  queue.map((entry) => {
+    const arrival = entry.url === url && entry.metadata?.arrival
+    if (!arrival || !withSameValues([JSON.parse(entry.body)], body, arrival.fields).length) return entry
+    return { ...entry, metadata: { ...entry.metadata, arrival: { ...arrival, before: arrival.before + 1 } } }
   })
+
+/** To be told of a write that went out by itself, past others like it that wait. */
+async function countArrival(url: string, body: Record<string, unknown>): Promise<void> {
+  const queue = readList<OfflineRequest>(storageKeys.offlineQueue)
+  if (!queue.some((entry) => entry.url === url && entry.metadata?.arrival)) return
+  await writeList(storageKeys.offlineQueue, countedIn(queue, url, body)).catch(() => {})
 }
 
 // --- Drafts
@@ -349,6 +384,7 @@ export const OfflineStorage = {
   removeRequest,
   clearOfflineQueue,
   syncOfflineRequests,
+  countArrival,
   saveDraft,
   getDraft,
   getDraftsByType,

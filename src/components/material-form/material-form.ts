@@ -211,6 +211,10 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
       type: 'material',
       workOrderId: id,
       meta: { partName: entry.part?.name ?? '', quantity: entry.quantity, ...meta(entry, location) },
+      listed: {
+        records: records.rows.filter(({ offline }) => !offline),
+        fields: ['part_id', 'quantity', 'batch_no'],
+      },
     }).catch((error: unknown) => {
       writeLog('error', 'components/material-form', '[Materials] neither sent nor kept:', error)
       tell(notKept)
