@@ -30,8 +30,12 @@ export function mergeById(old: readonly Equipment[], rows: readonly Equipment[])
   return [...merged.values()]
 }
 
-const holds = (wanted: string, ...texts: string[]) =>
-  texts.some((text) => text.toLowerCase().includes(wanted.toLowerCase()))
+const holds = (wanted: string, ...texts: unknown[]) =>
+  texts.some((text) =>
+    String(text ?? '')
+      .toLowerCase()
+      .includes(wanted.toLowerCase()),
+  )
 
 /** By name; a text like "EQ-12" also among the first ids, which the search by name doesn't know. */
 export async function searchEquipment(text: string): Promise<Equipment[]> {
@@ -43,7 +47,7 @@ export async function searchEquipment(text: string): Promise<Equipment[]> {
   if (named.length >= 10 || !/^eq-?\d/i.test(text)) return named
   return mergeById(
     named,
-    (await ask({})).filter((row) => holds(text, row.equipment_id ?? '')),
+    (await ask({})).filter((row) => holds(text, row.equipment_id)),
   )
 }
 
