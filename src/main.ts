@@ -8,6 +8,7 @@ import { startApp } from './app/start'
 import * as files from './platform/files'
 import * as pages from './platform/pages'
 import { keepForOfflineStart, useNewestRelease } from './platform/releases'
+import { tellUncaughtFailures } from './platform/uncaught'
 import { initLocale } from './utils/i18n'
 
 async function start(): Promise<void> {
@@ -19,6 +20,7 @@ async function start(): Promise<void> {
   await opened
 }
 
+tellUncaughtFailures()
 const splash = document.getElementById('splash')
 // It goes in the frame that shows the first screen.
 const isOpen = ([screen]: typeof pages.stack.value) => screen && screen.fault === undefined

@@ -8,7 +8,7 @@ import { query } from './address'
 import { storedUser } from './current-user'
 import { writeLog } from './log'
 import { noReply, refusal, RequestError, signedOutText } from './request-error'
-import { encodeBody, isSuccess, uploadFile } from './request'
+import { ask, encodeBody, isSuccess, uploadFile } from './request'
 import { buildApiUrl, isOwnServer } from './server-address'
 import {
   forgetSession,
@@ -75,12 +75,16 @@ async function request<T = unknown>(path: string, options: AuthOptions = {}): Pr
   const { method = 'GET', data, timeout = authTimeout, header } = options
   const url = buildApiUrl(path)
   const token = storedToken()
-  const reply = await http
-    .request({ url, method, headers: requestHeaders(url, header), body: encodeBody(data), timeout })
-    .catch((error: unknown) => {
-      log('error', '[Auth] 请求失败:', error)
-      throw noReply(error, '网络请求失败')
-    })
+  const reply = await ask({
+    url,
+    method,
+    headers: requestHeaders(url, header),
+    body: encodeBody(data),
+    timeout,
+  }).catch((error: unknown) => {
+    log('error', '[Auth] 请求失败:', error)
+    throw noReply(error, '网络请求失败')
+  })
   if (isSuccess(reply.status)) return reply.body as T
   if (reply.status !== 401 || !isOwnServer(url)) throw refusal(reply.status, reply.body)
   const current = storedToken()

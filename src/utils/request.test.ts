@@ -59,6 +59,12 @@ describe('apiRequest', () => {
     await expect(api.apiRequest('/a')).rejects.toMatchObject({ status, message, detail: body })
   })
 
+  it('takes the sign-in page of a public network for no reply', async () => {
+    request.mockResolvedValue(answer(200, '<!DOCTYPE html><title>Free WiFi</title>'))
+    await expect(api.apiRequest('/a')).rejects.toMatchObject({ status: undefined })
+    await expect(MobileAuth.post('/a', {})).rejects.toMatchObject({ status: undefined })
+  })
+
   it('rejects without a status when no reply came', async () => {
     const failure = new PlatformError('network', 'offline')
     request.mockRejectedValue(failure)

@@ -1,9 +1,9 @@
 /** Requests and file transfers with the session of the moment. */
-import { isFailure } from '@/platform/failures'
+import { failure, isFailure } from '@/platform/failures'
 import * as http from '@/platform/http'
 import { loading } from '@/platform/loading'
 import * as pages from '@/platform/pages'
-import type { LocalFile, Off } from '@/types'
+import type { LocalFile, Off, WorkOrderFileKind } from '@/types'
 import { path } from './address'
 import { writeLog } from './log'
 import { firstText, uploadedAddress } from './replies'
@@ -17,7 +17,7 @@ import {
   transferHeaders,
 } from './session-headers'
 
-export { RequestError, resolveRequestTenantId }
+export { RequestError, resolveRequestTenantId, type WorkOrderFileKind }
 
 const log = (level: 'log' | 'warn' | 'error', ...parts: unknown[]) => writeLog(level, 'utils/api', ...parts)
 
@@ -30,6 +30,18 @@ export interface ApiOptions {
   header?: Record<string, string>
 }
 
+/**
+ * Sends a request of the JSON interface. A public network may answer everything with its own sign-in page: that is no
+ * reply of the server, and what was sent has not arrived.
+ */
+export async function ask(options: http.RequestOptions): Promise<http.Reply> {
+  const reply = await http.request(options)
+  if (isSuccess(reply.status) && /^\s*<(?:!doctype html|html)/i.test(String(reply.body))) {
+    throw failure('network')
+  }
+  return reply
+}
+
 /** The reply's body. Rejects with a RequestError; a 401 to the current session leads to the sign-in screen. */
 export async function apiRequest<T = unknown>(target: string, options: ApiOptions = {}): Promise<T> {
   const { method = 'GET', data, header } = options
@@ -40,7 +52,7 @@ export async function apiRequest<T = unknown>(target: string, options: ApiOption
   log('log', `[API] ${method} ${url}`, { tenant: resolveRequestTenantId(), signedIn: Boolean(token) })
   if (body !== undefined) log('log', '[API] 请求体:', { keys: keysOf(data), length: body.length })
 
-  const reply = await http.request({ url, method, headers, body }).catch((error: unknown) => {
+  const reply = await ask({ url, method, headers, body }).catch((error: unknown) => {
     log('error', '[API] 请求失败:', target, error)
     throw noReply(error, '网络请求失败')
   })
@@ -154,13 +166,6 @@ export async function uploadImage(file: LocalFile): Promise<string> {
   if (!address) throw new RequestError('上传失败：响应无URL')
   return address
 }
-
-export type WorkOrderFileKind =
-  | 'inspection'
-  | 'photo'
-  | 'inspection_attachment'
-  | 'finding'
-  | 'inspection_signature'
 
 /** Attaches a file to a work order, of no kind with `null`. The reply's address is read with `uploadedAddress`. */
 export async function uploadWorkOrderFile(
