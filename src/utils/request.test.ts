@@ -141,7 +141,7 @@ describe('transfers', () => {
 
   it('takes no page of a proxy for an uploaded image', async () => {
     vi.mocked(http.upload).mockResolvedValue({ status: 200, text: '<html>\n</html>' })
-    await expect(api.uploadImage('local://1/a.png')).rejects.toThrow('响应无URL')
+    await expect(api.uploadImage('local://1/a.png')).rejects.toMatchObject({ detail: { kind: 'network' } })
   })
 })
 

@@ -31,14 +31,17 @@ export interface ApiOptions {
 }
 
 /**
- * Sends a request of the JSON interface. A public network may answer everything with its own sign-in page: that is no
- * reply of the server, and what was sent has not arrived.
+ * A public network may answer everything with its own sign-in page: that is no reply of the server, and what was sent
+ * has not arrived.
  */
+function refuseForeignPage(status: number, body: unknown): void {
+  if (isSuccess(status) && /^\s*<(?:!doctype html|html)/i.test(String(body))) throw failure('network')
+}
+
+/** Sends a request of the JSON interface. */
 export async function ask(options: http.RequestOptions): Promise<http.Reply> {
   const reply = await http.request(options)
-  if (isSuccess(reply.status) && /^\s*<(?:!doctype html|html)/i.test(String(reply.body))) {
-    throw failure('network')
-  }
+  refuseForeignPage(reply.status, reply.body)
   return reply
 }
 
@@ -139,6 +142,10 @@ export async function uploadFile(
   const url = buildApiUrl(target)
   const reply = await http
     .upload({ url, file, fields, headers: transferHeaders(url) })
+    .then((answer) => {
+      refuseForeignPage(answer.status, answer.text)
+      return answer
+    })
     .catch((error: unknown) => {
       throw noReply(error, '上传失败')
     })
