@@ -60,6 +60,7 @@ describe('useSearch', () => {
     const { text, rows, searching } = useSearch({ find: ask, keep: (row, wanted) => row.includes(wanted) })
     text.value = 'bear'
     vi.advanceTimersByTime(299)
+    expect(searching.value).toBe(true)
     text.value = 'bearing '
     vi.advanceTimersByTime(300)
     expect(waiting.map(({ asked }) => asked)).toEqual(['bearing'])

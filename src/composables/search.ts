@@ -27,6 +27,7 @@ export interface Search<T> {
   /** Bind this to the field. */
   text: Ref<string>
   rows: Readonly<ShallowRef<T[]>>
+  /** From the first letter on: nobody knows yet whether there is anything. */
   searching: Readonly<Ref<boolean>>
   /** Searches at once, without the wait. */
   now(): Promise<void>
@@ -76,8 +77,12 @@ export function useSearch<T>(options: SearchOptions<T>): Search<T> {
     (value, old) => {
       if (value.trim() === old.trim()) return
       stop()
-      if (!value.trim() && !emptyToo) rows.value = []
-      else timer = setTimeout(now, delay)
+      if (!value.trim() && !emptyToo) {
+        rows.value = []
+        return
+      }
+      searching.value = true
+      timer = setTimeout(now, delay)
     },
     { flush: 'sync' },
   )

@@ -47,7 +47,7 @@ export async function searchEquipment(text: string): Promise<Equipment[]> {
   if (named.length >= 10 || !/^eq-?\d/i.test(text)) return named
   return mergeById(
     named,
-    (await ask({})).filter((row) => holds(text, row.equipment_id)),
+    (await ask({ include_children: true })).filter((row) => holds(text, row.equipment_id)),
   )
 }
 

@@ -54,6 +54,7 @@ test('a number is looked for among the ids too, when names give little', async (
   api.getEquipments.mockResolvedValueOnce([{ equipment_id: 'EQ-0012', name: 'EQ-12 吊钩' }])
   api.getEquipments.mockResolvedValueOnce({ items: [{ equipment_id: 'EQ-12' }, { equipment_id: 'EQ-3' }] })
   expect((await searchEquipment('eq-12')).map((row) => row.equipment_id)).toEqual(['EQ-0012', 'EQ-12'])
+  expect(api.getEquipments).toHaveBeenLastCalledWith(expect.objectContaining({ include_children: true }))
   api.getEquipments.mockResolvedValue([])
   await searchEquipment('pump')
   expect(api.getEquipments).toHaveBeenCalledTimes(3)
