@@ -11,16 +11,8 @@ import { MobileAuth } from './mobile-auth'
 /** Until home opens, nobody knows whether the stored user is the one who holds the device. */
 export const isAtSignIn = (): boolean => ['', 'login'].includes(pages.top())
 
-let running: Promise<boolean> | undefined
-
-async function resume(): Promise<boolean> {
-  const token = MobileAuth.getToken()
-  if (!token) return false
-  if (!(await MobileAuth.validateToken())) {
-    // Somebody may have signed in on another tab meanwhile.
-    if (MobileAuth.getToken() === token) MobileAuth.logout()
-    return false
-  }
+/** Opens home for who is signed in. False when it could not be opened: nobody is signed in then. */
+export async function enterHome(): Promise<boolean> {
   try {
     await openHome()
   } catch (error) {
@@ -31,6 +23,19 @@ async function resume(): Promise<boolean> {
     return false
   }
   return true
+}
+
+let running: Promise<boolean> | undefined
+
+async function resume(): Promise<boolean> {
+  const token = MobileAuth.getToken()
+  if (!token) return false
+  if (!(await MobileAuth.validateToken())) {
+    // Somebody may have signed in on another tab meanwhile.
+    if (MobileAuth.getToken() === token) MobileAuth.logout()
+    return false
+  }
+  return enterHome()
 }
 
 /** Whether the stored session was still good: home is then open. Otherwise the user is signed out. */

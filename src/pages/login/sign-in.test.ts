@@ -136,6 +136,13 @@ describe('signing in', () => {
     expect(store.get('kalvio_token')).toBeUndefined()
     expect(openHome).not.toHaveBeenCalled()
   })
+
+  it('says so when home does not open, and signs out again', async () => {
+    vi.mocked(openHome).mockRejectedValueOnce(new Error('no network'))
+    await submit(open())
+    expect(shownToast.value?.text).toBe('登录失败，请检查网络连接')
+    expect(store.get('kalvio_token')).toBeUndefined()
+  })
 })
 
 describe('the server address', () => {

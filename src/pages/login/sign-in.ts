@@ -1,11 +1,11 @@
 import { reactive, watch } from 'vue'
 import { useBusy } from '@/composables/busy'
 import { toast } from '@/platform/toast'
-import { openHome } from '@/utils/deep-link'
 import { failureText, statusOf } from '@/utils/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
+import { enterHome } from '@/utils/session-start'
 import type { ServerSettings } from './server-settings'
 import { signIn } from './session'
 import type { Tenants } from './tenants'
@@ -70,7 +70,7 @@ export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSe
     }
     toast(t('login.loginSuccess'), { icon: 'success', duration: 1500 })
     await new Promise((resolve) => setTimeout(resolve, readingMs))
-    await openHome()
+    if (!(await enterHome())) toast(t('login.loginFailed'))
   }
 
   return { isMissing, busy, submit: () => run(attempt) }
