@@ -1,5 +1,5 @@
 /** What all layers above a screen have in common: the focus stays inside, and returns to where it was. */
-import { computed, inject, nextTick, onScopeDispose, watch, type ComputedRef, type Ref } from 'vue'
+import { computed, inject, nextTick, onScopeDispose, onUpdated, watch, type ComputedRef, type Ref } from 'vue'
 import { screenKey, stack, type Screen } from '@/platform/pages'
 
 const focusable =
@@ -41,6 +41,12 @@ export function useLayerFocus(
   watch(onTop, async (isOnTop) => {
     await nextTick()
     if (isOnTop && open()) panel.value?.focus({ preventScroll: true })
+  })
+  // What had the focus may be gone with what the panel showed before.
+  onUpdated(() => {
+    if (open() && onTop.value && document.activeElement === document.body) {
+      panel.value?.focus({ preventScroll: true })
+    }
   })
   onScopeDispose(() => open() && giveBack())
 }

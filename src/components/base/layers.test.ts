@@ -1,6 +1,6 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
-import { nextTick, ref } from 'vue'
+import { h, nextTick, ref } from 'vue'
 import { chooseSource } from '@/composables/choose-source'
 import { confirm } from '@/composables/confirm'
 import { useExclusiveOpen } from '@/composables/exclusive-open'
@@ -143,4 +143,15 @@ it('lists what the server found, and the options again when the search is emptie
   expect(listed()).toEqual(['Found'])
   await field.get('.box').trigger('click')
   expect(text.value).toBe('')
+})
+
+it('keeps the focus when what had it is gone', async () => {
+  const more = ref(true)
+  const slots = { default: () => (more.value ? h('button', 'Next') : 'Last') }
+  mount(Sheet, { props: { open: true, title: '' }, slots, attachTo: document.body })
+  await nextTick()
+  button('Next').focus()
+  more.value = false
+  await nextTick()
+  expect(document.activeElement).toBe(dialog())
 })
