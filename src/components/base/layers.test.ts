@@ -145,13 +145,13 @@ it('lists what the server found, and the options again when the search is emptie
   expect(text.value).toBe('')
 })
 
-it('keeps the focus when what had it is gone', async () => {
+it('keeps the focus when it shows something else than what had it', async () => {
   const more = ref(true)
   const slots = { default: () => (more.value ? h('button', 'Next') : 'Last') }
-  mount(Sheet, { props: { open: true, title: '' }, slots, attachTo: document.body })
+  const sheet = mount(Sheet, { props: { open: true, title: 'One' }, slots, attachTo: document.body })
   await nextTick()
   button('Next').focus()
   more.value = false
-  await nextTick()
+  await sheet.setProps({ title: 'Two' })
   expect(document.activeElement).toBe(dialog())
 })
