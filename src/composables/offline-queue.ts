@@ -29,32 +29,35 @@ const refusals = [400, 403, 422]
 
 /**
  * Sends a write; without an answer it waits in the offline queue of this user and tenant. What the server refuses,
- * and what nobody signed in has sent, is the caller's to tell. Rejects when the device can't store the entry.
+ * and what nobody signed in has sent, is the caller's to tell. Rejects when it was neither sent nor stored.
  */
 export async function sendOrQueue<R>(send: () => Promise<R>, write: QueuedWrite): Promise<Sent<R>> {
   const { url, body, type, workOrderId, meta, files, listed } = write
-  const owner = currentOwner()
   const arrival = listed && {
     fields: listed.fields,
     before: withSameValues(listed.records, body, listed.fields).length,
   }
+  const metadata = { ...currentOwner(), ...meta, type, workOrderId, files, arrival }
+  const headers = { 'Content-Type': 'application/json' }
+  const keep = () => OfflineStorage.addOfflineRequest(url, 'POST', headers, JSON.stringify(body), metadata)
+
+  // Stored before it goes out: the phone may close the app in the middle. A full device needn't keep it from going.
+  const id = await keep().catch(() => '')
+  const release = OfflineStorage.holdRequest(id)
   let reply: R
   try {
     reply = await send()
   } catch (error) {
     const status = (error as { status?: unknown } | null)?.status
     const signedIn = write.signedIn ?? Boolean(store.get('kalvio_token'))
-    if (!signedIn || refusals.includes(Number(status))) return { refused: error }
-    const queued = await OfflineStorage.addOfflineRequest(
-      url,
-      'POST',
-      { 'Content-Type': 'application/json' },
-      JSON.stringify(body),
-      { ...owner, ...meta, type, workOrderId, files, arrival },
-    )
-    return { queued }
+    if (!signedIn || refusals.includes(Number(status))) {
+      if (id) await OfflineStorage.removeRequest(id).catch(() => {})
+      return { refused: error }
+    }
+    release()
+    return { queued: id || (await keep()) }
   }
-  if (listed) await OfflineStorage.countArrival(url, body)
+  if (id) await OfflineStorage.completeRequest(id)
   return { sent: reply }
 }
 

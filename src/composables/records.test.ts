@@ -6,6 +6,7 @@ import * as api from '@/utils/api'
 import { resolveRecordId, resubmit, submitAgain, withdraw } from './approvals'
 import { openBatchInspection, runEach } from './batch'
 import { useFavorite } from './favorite'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { pendingRows, sendOrQueue } from './offline-queue'
 import { useSop } from './sop'
 
@@ -168,5 +169,12 @@ describe('sendOrQueue', () => {
     const rows = await pendingRows('material', ['WO'], (_, body) => body.part_id)
     expect(rows).toEqual(['P', 'P'])
     expect(await pendingRows('material', ['other'], () => 1)).toEqual([])
+
+    // The app may be closed while it is on its way.
+    await new Promise<void>((resolve) => {
+      void sendOrQueue(() => new Promise(() => resolve()), write)
+    })
+    expect(JSON.parse(String(store.get('kalvio_offline_queue')))).toHaveLength(3)
+    expect(await OfflineStorage.getPendingRequests()).toHaveLength(2)
   })
 })

@@ -126,8 +126,9 @@ describe('queued writes', () => {
 
     // Another one went out by itself while this one waited.
     await queue('/m', booking, { arrival: { ...arrival, before: records.length - 1 } })
+    const other = await queue('/m', { ...booking, notes: 'another' }, { arrival })
     records.push({ ...booking, created_at: new Date().toISOString() })
-    await offline.countArrival('/m', { ...booking, notes: 'another' })
+    await offline.completeRequest(other)
     await offline.syncOfflineRequests(auth)
     expect(bookings()).toBe(3)
   })

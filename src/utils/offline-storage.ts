@@ -1,6 +1,6 @@
 /** What must outlive a lost network or a restart: queued writes, drafts, and copies of server records. */
 import * as store from '@/platform/store'
-import type { Equipment, OfflineDraft, OfflineRequest, WorkOrder } from '@/types'
+import type { Equipment, Off, OfflineDraft, OfflineRequest, WorkOrder } from '@/types'
 import { getWorkingUserId } from './current-user'
 import { kindOf, statusOf } from './failure'
 import { writeLog } from './log'
@@ -141,15 +141,21 @@ async function addOfflineRequest(
   return entry.id
 }
 
-/** Those that a full device won't let go of: they must not go out again. */
-const sent = new Set<string>()
+/** Not to be sent from the queue: on their way already, or done with though a full device won't let go of them. */
+const held = new Set<string>()
 
 /** What the current user still has to send in the current tenant. */
 async function getPendingRequests(): Promise<OfflineRequest[]> {
   const queue = readList<OfflineRequest>(storageKeys.offlineQueue)
   return queue.filter(
-    (entry) => entry.status === 'pending' && !sent.has(entry.id) && isOwn(entry.metadata ?? {}),
+    (entry) => entry.status === 'pending' && !held.has(entry.id) && isOwn(entry.metadata ?? {}),
   )
+}
+
+/** Keeps a write that is being sent by itself from going out with the queue, until it is released. */
+function holdRequest(id: string): Off {
+  held.add(id)
+  return () => void held.delete(id)
 }
 
 const updateRequest = (id: string, fields: Partial<OfflineRequest>): Promise<void> =>
@@ -160,8 +166,10 @@ const updateRequest = (id: string, fields: Partial<OfflineRequest>): Promise<voi
 const updateRequestStatus = (id: string, status: OfflineRequest['status'], error: string | null = null) =>
   updateRequest(id, { status, error, lastAttempt: Date.now() })
 
-const removeRequest = (id: string): Promise<void> =>
-  change<OfflineRequest>(storageKeys.offlineQueue, (queue) => queue.filter((entry) => entry.id !== id))
+function removeRequest(id: string): Promise<void> {
+  held.add(id)
+  return change<OfflineRequest>(storageKeys.offlineQueue, (queue) => queue.filter((entry) => entry.id !== id))
+}
 
 const clearOfflineQueue = (): Promise<void> => writeList(storageKeys.offlineQueue, [])
 
@@ -202,7 +210,7 @@ async function sendWaiting(auth: Sender): Promise<SyncResult> {
       continue
     }
     successCount++
-    await settle(entry)
+    await completeRequest(id)
     log('log', '同步成功:', id)
   }
   log('log', `同步完成: 成功 ${successCount} 个, 失败 ${failCount} 个`)
@@ -219,27 +227,20 @@ async function noteFailure({ id, ...entry }: OfflineRequest, refused: boolean, e
   await note(id, { retryCount, status, error, lastAttempt: Date.now() })
 }
 
-async function settle({ id, url, body, metadata }: OfflineRequest): Promise<void> {
-  sent.add(id)
-  const rest = (queue: OfflineRequest[]) => queue.filter((entry) => entry.id !== id)
-  await change<OfflineRequest>(storageKeys.offlineQueue, (queue) =>
-    metadata?.arrival ? countedIn(rest(queue), url, JSON.parse(body)) : rest(queue),
-  ).catch(() => {})
+/** Removes what the server has. It lists one more such record now, which is none of those that still wait. */
+async function completeRequest(id: string): Promise<void> {
+  held.add(id)
+  await change<OfflineRequest>(storageKeys.offlineQueue, (queue) => {
+    const done = queue.find((entry) => entry.id === id)
+    return queue.filter((entry) => entry !== done).map((entry) => (done ? countedIn(entry, done) : entry))
+  }).catch(() => {})
 }
 
-/** The server has one more such record now, which is none of those that still wait. */
-const countedIn = (queue: OfflineRequest[], url: string, body: Record<string, unknown>): OfflineRequest[] =>
-  queue.map((entry) => {
-    const arrival = entry.url === url && entry.metadata?.arrival
-    if (!arrival || !withSameValues([JSON.parse(entry.body)], body, arrival.fields).length) return entry
-    return { ...entry, metadata: { ...entry.metadata, arrival: { ...arrival, before: arrival.before + 1 } } }
-  })
-
-/** To be told of a write that went out by itself, past others like it that wait. */
-async function countArrival(url: string, body: Record<string, unknown>): Promise<void> {
-  const queue = readList<OfflineRequest>(storageKeys.offlineQueue)
-  if (!queue.some((entry) => entry.url === url && entry.metadata?.arrival)) return
-  await writeList(storageKeys.offlineQueue, countedIn(queue, url, body)).catch(() => {})
+function countedIn(entry: OfflineRequest, done: OfflineRequest): OfflineRequest {
+  const { arrival } = entry.metadata ?? {}
+  if (!arrival || !done.metadata.arrival || entry.url !== done.url) return entry
+  if (!withSameValues([JSON.parse(entry.body)], JSON.parse(done.body), arrival.fields).length) return entry
+  return { ...entry, metadata: { ...entry.metadata, arrival: { ...arrival, before: arrival.before + 1 } } }
 }
 
 // --- Drafts
@@ -382,9 +383,10 @@ export const OfflineStorage = {
   getPendingRequests,
   updateRequestStatus,
   removeRequest,
+  completeRequest,
+  holdRequest,
   clearOfflineQueue,
   syncOfflineRequests,
-  countArrival,
   saveDraft,
   getDraft,
   getDraftsByType,

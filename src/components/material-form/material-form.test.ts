@@ -84,7 +84,7 @@ it.each([
   const { form } = await openForm()
   await form.submitMaterial()
   expect([form.entry.part?.name, form.entry.batch_no, form.submitting]).toEqual(['Bearing', 'B', false])
-  expect(store.get('kalvio_offline_queue')).toBeUndefined()
+  expect(store.get('kalvio_offline_queue')).toBe('[]')
   expect(saved).not.toHaveBeenCalled()
 })
 
