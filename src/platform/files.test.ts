@@ -1,5 +1,5 @@
 import { Blob as RealBlob } from 'node:buffer'
-import { createStore, set } from 'idb-keyval'
+import { createStore, get, set } from 'idb-keyval'
 import { beforeEach, expect, it, vi } from 'vitest'
 
 // The database in memory copies only real ones.
@@ -44,4 +44,16 @@ it('drops old pictures that nothing names', async () => {
     true,
     true,
   ])
+})
+
+it('deletes nothing, and starts nothing, while it is unknown what the drafts name', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const database = createStore('kalvio-files', 'files')
+  await set('old', { data: new Blob(['x']), created: 0 }, database)
+  vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementationOnce(() => {
+    throw new DOMException('damaged', 'UnknownError')
+  })
+  const { store } = await start()
+  await expect(store.ready).rejects.toThrow('damaged')
+  expect(await get('old', database)).toBeDefined()
 })

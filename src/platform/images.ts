@@ -1,5 +1,6 @@
 /** Pictures from the camera or the album, and a full view of them. */
 import type { LocalFile } from '@/types'
+import { failure } from './failures'
 import { create } from './files'
 
 export { preview } from './picture-view'
@@ -36,6 +37,8 @@ async function keep(file: File, compress: boolean): Promise<LocalFile> {
 
 /** The file input. The promise always settles, also where the browser doesn't tell that the user backed out. */
 function choose(from: PickOptions['from'], several: boolean): Promise<File[]> {
+  // The browser opens it only shortly after a tap, and wouldn't tell that it didn't.
+  if (navigator.userActivation?.isActive === false) throw failure('unavailable')
   return new Promise((resolve) => {
     const input = document.createElement('input')
     input.type = 'file'

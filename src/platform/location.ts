@@ -15,7 +15,8 @@ const improveFor = 3000
 /** Better than this no phone gets: no need to wait on. */
 const goodEnough = 10
 
-export const supported: boolean = 'geolocation' in navigator
+/** On an insecure page browsers refuse every fix, whatever the user allows. */
+export const supported: boolean = globalThis.isSecureContext !== false && 'geolocation' in navigator
 
 /** `accurate` waits up to 3 s after the first fix for a better one. Both give up after 10 s without any. */
 export function fix({ accurate = false } = {}): Promise<Fix> {

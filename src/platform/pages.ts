@@ -112,7 +112,7 @@ async function openScreen(
   keep: number,
   isOvertaken: () => boolean,
 ): Promise<Screen> {
-  const view = isOvertaken() ? null : await loadScreen(name).catch((error) => asFailure(error, 'unavailable'))
+  const view = isOvertaken() ? null : await loadScreen(name).catch((error) => asFailure(error, 'network'))
   if (!view || isOvertaken()) throw failure('cancelled')
   if (view instanceof Error) throw view
   await closeFullViews()
@@ -256,14 +256,17 @@ export async function replaceAll<N extends RouteName>(name: N, ...query: QueryOf
   await navigate('replaceAll', name, query[0])
 }
 
-/** Rejects when there is no screen below. */
+let leaving: Promise<void> | null = null
+
+/** Rejects when there is no screen below. Two taps on one button close one screen. */
 export function back(): Promise<void> {
-  return enqueue(async () => {
+  leaving ??= enqueue(async () => {
     if (stack.value.length < 2) throw failure('unavailable')
     await closeFullViews()
-    await stepTo(currentLevel() - 1)
+    await stepTo(stack.value.length - 1)
     await followHistory()
-  })
+  }).finally(() => (leaving = null))
+  return leaving
 }
 
 export function top(): RouteName | '' {

@@ -8,6 +8,8 @@ const sampleRate = 16_000
 interface Recording {
   recorder: MediaRecorder
   parts: Blob[]
+  /** Also when the device ends the recording, for instance for a call. */
+  ended: Promise<unknown>
 }
 
 /** Counts the presses: a `stop` ends a `start` that still waits for the permission. */
@@ -29,8 +31,9 @@ export async function start(): Promise<void> {
   const recorder = new MediaRecorder(stream)
   const parts: Blob[] = []
   recorder.addEventListener('dataavailable', ({ data }) => parts.push(data))
+  const ended = new Promise((resolve) => recorder.addEventListener('stop', resolve, { once: true }))
   recorder.start()
-  recording = { recorder, parts }
+  recording = { recorder, parts, ended }
 }
 
 function release(): void {
@@ -42,12 +45,11 @@ function release(): void {
 /** '' when nothing was recorded. */
 export async function stop(): Promise<LocalFile | ''> {
   press += 1
-  const ended = recording
-  if (!ended) return ''
-  const complete = new Promise((resolve) => ended.recorder.addEventListener('stop', resolve, { once: true }))
+  const last = recording
+  if (!last) return ''
   release()
-  await complete
-  const sound = await new Blob(ended.parts).arrayBuffer()
+  await last.ended
+  const sound = await new Blob(last.parts).arrayBuffer()
   if (!sound.byteLength) return ''
   const context = new OfflineAudioContext(1, 1, sampleRate)
   const decoded = await context.decodeAudioData(sound).catch((error) => {

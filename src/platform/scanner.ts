@@ -18,7 +18,8 @@ const pause = 120
 /** Scans with the camera: the code's text, null when the user backed out. */
 export async function scan(): Promise<string | null> {
   if (!navigator.mediaDevices?.getUserMedia) throw failure('unsupported')
-  openScanner.value?.close()
+  // A second tap: the first one's scanner is on its way.
+  if (openScanner.value) return null
   let stream: MediaStream | undefined
   const closed = new AbortController()
   const found = new Promise<string | null>((resolve, reject) => {

@@ -36,13 +36,12 @@ const copy = <T>(value: T): T =>
 const put = (map: Map<string, unknown>, key: string, value: unknown) =>
   value === undefined ? map.delete(key) : map.set(key, value)
 
-/** Awaited before the first screen. */
-export const ready: Promise<void> = pull()
-  .catch((error: unknown) => writeLine('error', '[store] the stored values could not be read', error))
-  .then(() => {
-    // Without this a browser short of space may delete drafts.
-    if (typeof navigator !== 'undefined') void navigator.storage?.persist?.().catch(() => false)
-  })
+/** Awaited before the first screen. Rejects when they can't be read: the app would write empty lists over them. */
+export const ready: Promise<void> = pull().then(() => {
+  // Without this a browser short of space may delete drafts.
+  if (typeof navigator !== 'undefined') void navigator.storage?.persist?.().catch(() => false)
+})
+ready.catch((error: unknown) => writeLine('error', '[store] the stored values could not be read', error))
 
 /** A copy of the stored value, of the kind that was put in. */
 export function get<K extends Key>(key: K): Stored[K] | undefined {
