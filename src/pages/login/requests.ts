@@ -39,7 +39,7 @@ async function post<T>(target: string, data: Credentials, header: Record<string,
   return reply.body as T
 }
 
-export const verifyCredentials = ({ username, password }: Credentials) =>
+export const requestVerification = ({ username, password }: Credentials) =>
   post<Verification | null>('/api/v1/auth/verify-credentials', { username, password })
 
 export const requestSession = ({ username, password }: Credentials, tenantId: string) =>

@@ -24,23 +24,23 @@ export function outcomeOf(status: number): Outcome {
 
 /** `saved` is called when another server, or the same one anew, is in force. */
 export function useServerSettings(saved: () => void) {
-  const inUse = ref(getServerBaseUrl())
-  const address = ref(inUse.value)
+  const appliedServerAddress = ref(getServerBaseUrl())
+  const address = ref(appliedServerAddress.value)
   const error = ref('')
   const outcome = shallowRef<Outcome | null>(null)
   const testing = ref(false)
   const latest = useLatest()
 
-  function clear(): void {
+  function clearServerAddressFeedback(): void {
     latest.drop()
     testing.value = false
     error.value = ''
     outcome.value = null
   }
-  watch(address, clear, { flush: 'sync' })
+  watch(address, clearServerAddressFeedback, { flush: 'sync' })
 
   function readAddress(): string {
-    clear()
+    clearServerAddressFeedback()
     const normal = normalizeServerAddress(address.value)
     if (normal) address.value = normal
     else error.value = t('login.serverAddressInvalid')
@@ -52,11 +52,11 @@ export function useServerSettings(saved: () => void) {
     error: readonly(error),
     outcome: readonly(outcome),
     testing: readonly(testing),
-    inUse: readonly(inUse),
-    isChanged: computed(() => address.value.trim() !== inUse.value.trim()),
-    clear,
+    appliedServerAddress: readonly(appliedServerAddress),
+    hasUnsavedServerAddressChange: computed(() => address.value.trim() !== appliedServerAddress.value.trim()),
+    clearServerAddressFeedback,
 
-    async test(): Promise<void> {
+    async testServerConnection(): Promise<void> {
       const target = readAddress()
       if (!target) return
       const isCurrent = latest.start()
@@ -70,7 +70,7 @@ export function useServerSettings(saved: () => void) {
       testing.value = false
     },
 
-    async save(): Promise<void> {
+    async saveServerAddress(): Promise<void> {
       const target = readAddress()
       if (!target) return
       // First, while the old address is in force: its token must not reach another server.
@@ -81,7 +81,7 @@ export function useServerSettings(saved: () => void) {
         () => true,
         () => false,
       )
-      inUse.value = getServerBaseUrl()
+      appliedServerAddress.value = getServerBaseUrl()
       saved()
       if (isKept) toast(t('login.serverAddressSaved'), { icon: 'success', duration: 1800 })
       else error.value = t('common.saveFailed')

@@ -9,7 +9,7 @@ export interface SignIn extends Credentials {
   tenant: Tenant
   /** All that these credentials open. */
   tenants: readonly Tenant[]
-  remember: boolean
+  rememberMe: boolean
 }
 
 function keepFlag(key: 'kalvio_remember' | 'kalvio_is_global_user', on: boolean): void {
@@ -25,7 +25,7 @@ function tenantsOf(reply: SignInReply): Tenant[] | null {
 }
 
 /** Whether somebody is signed in afterwards. Rejects when the server refuses or doesn't answer. */
-export async function signIn({ username, password, tenant, tenants, remember }: SignIn): Promise<boolean> {
+export async function signIn({ username, password, tenant, tenants, rememberMe }: SignIn): Promise<boolean> {
   const { tenant_id, tenant_name, tenant_code } = tenant
   MobileTenant.setTenant(tenant_id, tenant_name || tenant_id, tenant_code)
   const reply = await requestSession({ username, password }, tenant_id)
@@ -44,7 +44,7 @@ export async function signIn({ username, password, tenant, tenants, remember }: 
     if (!MobileAuth.getToken()) return false
   }
 
-  keepFlag('kalvio_remember', remember)
+  keepFlag('kalvio_remember', rememberMe)
   store.set('kalvio_last_tenant_id', tenant_id)
   const global = tenantsOf(reply)
   keepFlag('kalvio_is_global_user', global !== null)

@@ -28,10 +28,10 @@ const sentTo = (end: string): Sent[] =>
 
 let scope: EffectScope
 function open() {
-  const form = reactive({ username: '', password: '', remember: false })
+  const form = reactive({ username: '', password: '', rememberMe: false })
   return scope.run(() => {
     const tenants = useTenants(form)
-    const settings = useServerSettings(tenants.forget)
+    const settings = useServerSettings(tenants.resetTenantState)
     return { form, tenants, settings, ...useSignIn(form, tenants, settings) }
   })!
 }
@@ -88,9 +88,9 @@ describe('the tenants that the credentials open', () => {
     form.username = 'li'
     reply(answers['verify-credentials'])
     await vi.advanceTimersByTimeAsync(1)
-    expect([tenants.verifying.value, tenants.tenants.value]).toEqual([false, []])
+    expect([tenants.verifying.value, tenants.tenantList.value]).toEqual([false, []])
     await vi.advanceTimersByTimeAsync(800)
-    expect(tenants.tenants.value).toEqual([east, port])
+    expect(tenants.tenantList.value).toEqual([east, port])
   })
 })
 
@@ -98,7 +98,7 @@ describe('signing in', () => {
   const submit = async (screen: ReturnType<typeof open>, username = 'wang') => {
     screen.form.username = username
     screen.form.password = 'secret '
-    const done = screen.submit()
+    const done = screen.handleLogin()
     await vi.advanceTimersByTimeAsync(600)
     await done
   }
@@ -161,7 +161,7 @@ describe('the server address', () => {
     store.set('kalvio_last_tenant_id', 'T-1')
     const { settings } = open()
     settings.address.value = 'new.example/path'
-    await settings.save()
+    await settings.saveServerAddress()
     expect(sentTo('logout').map(({ url }) => url)).toEqual(['http://old:8000/api/v1/auth/logout'])
     expect(store.get('api_base_url')).toBe('http://new.example')
     expect([store.get('kalvio_token'), store.get('kalvio_last_tenant_id')]).toEqual([undefined, undefined])

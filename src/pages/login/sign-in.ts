@@ -16,17 +16,17 @@ const readingMs = 500
 export interface SignInForm {
   username: string
   password: string
-  remember: boolean
+  rememberMe: boolean
 }
 
 export function newForm(): SignInForm {
-  const remember = MobileAuth.isRemembered()
-  return { username: (remember && MobileAuth.getUser()?.username) || '', password: '', remember }
+  const rememberMe = MobileAuth.isRemembered()
+  return { username: (rememberMe && MobileAuth.getUser()?.username) || '', password: '', rememberMe }
 }
 
 export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSettings) {
   const isMissing = reactive({ username: false, password: false })
-  const { busy, run } = useBusy()
+  const { busy: loading, run } = useBusy()
   watch(
     () => form.username,
     () => (isMissing.username = false),
@@ -38,11 +38,11 @@ export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSe
 
   /** What stands in the way of signing in, '' when nothing does. */
   async function obstacle(): Promise<string> {
-    if (settings.isChanged.value) return t('login.saveServerAddressFirst')
+    if (settings.hasUnsavedServerAddressChange.value) return t('login.saveServerAddressFirst')
     if (tenants.verifying.value) return t('login.verifying')
-    await tenants.verify()
+    await tenants.verifyCredentials()
     if (!tenants.verified.value) return tenants.error.value || t('login.verifyTenantFirst')
-    return tenants.selected.value ? '' : t('login.selectTenant')
+    return tenants.selectedTenant.value ? '' : t('login.selectTenant')
   }
 
   async function attempt(): Promise<void> {
@@ -50,15 +50,15 @@ export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSe
     isMissing.password = !form.password
     if (isMissing.username || isMissing.password) return
     const reason = await obstacle()
-    const tenant = tenants.selected.value
+    const tenant = tenants.selectedTenant.value
     if (reason || !tenant) {
       toast(reason)
       return
     }
-    const { username, password, remember } = form
+    const { username, password, rememberMe } = form
     try {
       const credentials = { username: username.trim(), password }
-      if (!(await signIn({ ...credentials, tenant, tenants: tenants.tenants.value, remember }))) {
+      if (!(await signIn({ ...credentials, tenant, tenants: tenants.tenantList.value, rememberMe }))) {
         toast(t('login.loginFailed'))
         return
       }
@@ -73,5 +73,5 @@ export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSe
     if (!(await enterHome())) toast(t('login.loginFailed'))
   }
 
-  return { isMissing, busy, submit: () => run(attempt) }
+  return { isMissing, loading, handleLogin: () => run(attempt) }
 }

@@ -8,7 +8,7 @@ import { failureText } from '@/utils/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileTenant } from '@/utils/mobile-tenant'
-import { verifyCredentials, type Credentials, type Verification } from './requests'
+import { requestVerification, type Credentials, type Verification } from './requests'
 
 const restMs = 800
 
@@ -18,39 +18,39 @@ export function preselect(tenants: readonly Tenant[], last: string | undefined, 
   return tenants.find((tenant) => tenant.tenant_id === wanted) ?? tenants[0]
 }
 
-const currentTenant = (): Tenant => ({
+const getDefaultTenantOption = (): Tenant => ({
   ...MobileTenant.buildCurrentTenantFallback(),
   is_default_fallback: true,
 })
 
 export function useTenants(form: Credentials) {
-  const tenants = shallowRef<Tenant[]>([])
-  const selected = shallowRef<Tenant>()
+  const tenantList = shallowRef<Tenant[]>([])
+  const selectedTenant = shallowRef<Tenant>()
   const verifying = ref(false)
   const error = ref('')
-  const verifiedFor = shallowRef<Credentials | null>(null)
+  const lastCredentials = shallowRef<Credentials | null>(null)
   const latest = useLatest()
   const timers = useTimer()
   let stopWaiting: Off = () => {}
 
   const verified = computed(
     () =>
-      verifiedFor.value !== null &&
-      verifiedFor.value.username === form.username &&
-      verifiedFor.value.password === form.password,
+      lastCredentials.value !== null &&
+      lastCredentials.value.username === form.username &&
+      lastCredentials.value.password === form.password,
   )
 
-  function forget(): void {
+  function resetTenantState(): void {
     stopWaiting()
     latest.drop()
     verifying.value = false
-    verifiedFor.value = null
+    lastCredentials.value = null
     error.value = ''
-    tenants.value = []
-    selected.value = undefined
+    tenantList.value = []
+    selectedTenant.value = undefined
   }
 
-  async function verify(): Promise<void> {
+  async function verifyCredentials(): Promise<void> {
     stopWaiting()
     const { username, password } = form
     if (!username || !password || verifying.value || verified.value) return
@@ -58,15 +58,15 @@ export function useTenants(form: Credentials) {
     verifying.value = true
     error.value = ''
     try {
-      const reply = await verifyCredentials({ username, password })
+      const reply = await requestVerification({ username, password })
       if (!isCurrent()) return
       const open = reply?.accessible_tenants ?? []
-      tenants.value = open.length ? open : [currentTenant()]
-      selected.value = preselect(tenants.value, store.get('kalvio_last_tenant_id'), reply)
-      verifiedFor.value = { username, password }
+      tenantList.value = open.length ? open : [getDefaultTenantOption()]
+      selectedTenant.value = preselect(tenantList.value, store.get('kalvio_last_tenant_id'), reply)
+      lastCredentials.value = { username, password }
     } catch (failure) {
       if (!isCurrent()) return
-      forget()
+      resetTenantState()
       error.value = failureText(failure, {
         status: { 401: '用户名或密码错误' },
         server: true,
@@ -78,21 +78,21 @@ export function useTenants(form: Credentials) {
     }
   }
 
-  function verifySoon(): void {
+  function debouncedVerify(): void {
     stopWaiting()
-    if (form.username && form.password) stopWaiting = timers.after(restMs, () => void verify())
+    if (form.username && form.password) stopWaiting = timers.after(restMs, () => void verifyCredentials())
   }
 
   /** What runs is about other credentials by now. */
   function typed(): void {
     latest.drop()
     verifying.value = false
-    verifySoon()
+    debouncedVerify()
   }
   watch(
     () => form.username,
     () => {
-      forget()
+      resetTenantState()
       typed()
     },
     { flush: 'sync' },
@@ -100,7 +100,7 @@ export function useTenants(form: Credentials) {
   watch(() => form.password, typed, { flush: 'sync' })
 
   /** What the picker shows while there is nothing to pick. */
-  const state = computed(() => {
+  const currentTenantName = computed(() => {
     if (verifying.value) return t('login.verifying')
     if (error.value) return error.value
     return t(verified.value ? 'login.selectTenant' : 'login.enterCredentialsFirst')
@@ -108,22 +108,22 @@ export function useTenants(form: Credentials) {
 
   return {
     /** Empty until they belong to what stands in the fields. */
-    tenants: computed(() => (verified.value ? tenants.value : [])),
-    selected: computed(() => selected.value),
+    tenantList: computed(() => (verified.value ? tenantList.value : [])),
+    selectedTenant: computed(() => selectedTenant.value),
     verified,
     verifying: readonly(verifying),
     error: readonly(error),
-    state,
-    forget,
-    verify,
-    verifySoon,
+    currentTenantName,
+    resetTenantState,
+    verifyCredentials,
+    debouncedVerify,
     /** Asks again although nothing was typed. */
-    refresh(): Promise<void> {
-      forget()
-      return verify()
+    refreshTenants(): Promise<void> {
+      resetTenantState()
+      return verifyCredentials()
     },
-    select(tenant: Tenant): void {
-      selected.value = tenant
+    selectTenantOption(tenant: Tenant): void {
+      selectedTenant.value = tenant
       MobileTenant.setTenant(tenant.tenant_id, tenant.tenant_name, tenant.tenant_code)
     },
   }
