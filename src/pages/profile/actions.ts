@@ -28,8 +28,8 @@ export async function askToSignOut(): Promise<void> {
 
 /** Unsent work goes too, so the question says how much there is. */
 export async function askToClearCache(offline: OfflineData): Promise<void> {
-  await offline.load()
-  const count = offline.count.value
+  await offline.loadOfflineStats()
+  const count = offline.offlineCount.value
   const message = [t('profile.clearCacheConfirm'), count && t('profile.offlineDataCount', { count })]
   const answer = await confirm({
     title: t('profile.clearCache'),
@@ -44,7 +44,7 @@ export async function askToClearCache(offline: OfflineData): Promise<void> {
     log('the cache was not cleared:', error)
     toast(t('common.error'))
   }
-  await offline.load()
+  await offline.loadOfflineStats()
 }
 
 export async function showAbout(): Promise<void> {

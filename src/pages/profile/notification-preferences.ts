@@ -29,7 +29,9 @@ export const switches = {
   },
 }
 
-export const mergePreferences = (reply: Partial<NotificationPreferences>): NotificationPreferences => ({
+export const normalizeNotificationPrefs = (
+  reply: Partial<NotificationPreferences>,
+): NotificationPreferences => ({
   channels: { in_app: true, websocket: true, email: false, wechat: false, push: true, ...reply.channels },
   categories: {
     approval: true,
@@ -44,7 +46,7 @@ export const mergePreferences = (reply: Partial<NotificationPreferences>): Notif
 })
 
 export function usePreferences() {
-  const preferences = ref(mergePreferences({}))
+  const notifPrefs = ref(normalizeNotificationPrefs({}))
   const isOpen = ref(false)
   const loads = useBusy()
   const saves = useBusy()
@@ -53,20 +55,20 @@ export function usePreferences() {
     writeLog('warn', 'pages/profile/profile', `[Profile] ${text}`, error)
 
   return {
-    preferences,
+    notifPrefs,
     isOpen,
     loading: loads.busy,
     saving: saves.busy,
 
     /** Opens only with what the server holds: saving defaults would overwrite it. */
-    open: () =>
+    openNotificationSettings: () =>
       loads.run(async () => {
         const isCurrent = latest.start()
         try {
           const reply = await apiRequest<Partial<NotificationPreferences>>(address)
           if (typeof reply !== 'object' || reply === null) throw new TypeError('no preferences')
           if (!isCurrent()) return
-          preferences.value = mergePreferences(reply)
+          notifPrefs.value = normalizeNotificationPrefs(reply)
           isOpen.value = true
         } catch (error) {
           log('加载通知设置失败:', error)
@@ -74,10 +76,10 @@ export function usePreferences() {
         }
       }),
 
-    save: () =>
+    saveNotificationSettings: () =>
       saves.run(async () => {
         try {
-          await apiRequest(address, { method: 'PUT', data: preferences.value })
+          await apiRequest(address, { method: 'PUT', data: notifPrefs.value })
           isOpen.value = false
           toast(t('notification.saveSuccess'), { icon: 'success' })
         } catch (error) {

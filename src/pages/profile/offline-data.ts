@@ -84,31 +84,31 @@ async function readSize(): Promise<string> {
 }
 
 export function useOfflineData() {
-  const count = ref(0)
+  const offlineCount = ref(0)
   const isOpen = ref(false)
   const details = shallowRef<OfflineDetails | null>(null)
   const { run } = useBusy()
 
-  async function load(): Promise<void> {
+  async function loadOfflineStats(): Promise<void> {
     try {
       const requests = await OfflineStorage.getPendingRequests()
       const drafts = await OfflineStorage.getUnsyncedDrafts()
-      count.value = requests.length + drafts.length
+      offlineCount.value = requests.length + drafts.length
     } catch (error) {
       log('warn', '加载离线统计失败:', error)
-      count.value = 0
+      offlineCount.value = 0
     }
   }
 
   return {
-    count,
+    offlineCount,
     isOpen,
     details,
-    load,
+    loadOfflineStats,
 
-    async open(): Promise<void> {
-      await load()
-      if (count.value === 0) {
+    async viewOfflineData(): Promise<void> {
+      await loadOfflineStats()
+      if (offlineCount.value === 0) {
         toast(t('profile.noOfflineData'))
         return
       }
@@ -121,7 +121,7 @@ export function useOfflineData() {
         const done = loading(t('profile.syncing'))
         try {
           const { successCount, failCount } = await OfflineStorage.syncOfflineRequests(MobileAuth)
-          await load()
+          await loadOfflineStats()
           isOpen.value = false
           toast(t('profile.syncCompleted', { success: successCount, fail: failCount }), { duration: 2200 })
         } catch (error) {

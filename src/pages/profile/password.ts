@@ -6,15 +6,15 @@ import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { showSizedToast } from '@/utils/sized-toast'
 
-const empty = { current: '', next: '', again: '' }
+const empty = { oldPassword: '', newPassword: '', confirmPassword: '' }
 const leastLength = 6
 
 /** The text key of what is wrong, '' when the server may see it. */
-export function mistakeIn({ current, next, again }: typeof empty): string {
-  if (!current) return 'profile.enterOldPassword'
-  if (!next) return 'profile.enterNewPassword'
-  if (next.length < leastLength) return 'profile.passwordMinLength'
-  return next === again ? '' : 'profile.passwordMismatch'
+export function mistakeIn({ oldPassword, newPassword, confirmPassword }: typeof empty): string {
+  if (!oldPassword) return 'profile.enterOldPassword'
+  if (!newPassword) return 'profile.enterNewPassword'
+  if (newPassword.length < leastLength) return 'profile.passwordMinLength'
+  return newPassword === confirmPassword ? '' : 'profile.passwordMismatch'
 }
 
 export function usePasswordChange() {
@@ -35,15 +35,15 @@ export function usePasswordChange() {
     isOpen,
     error,
     busy,
-    open: () => show(true),
+    showChangePassword: () => show(true),
     close: () => show(false),
-    change: () =>
+    handleChangePassword: () =>
       run(async () => {
         const mistake = mistakeIn(entered)
         error.value = mistake && t(mistake)
         if (mistake) return
         try {
-          const data = { old_password: entered.current, new_password: entered.next }
+          const data = { old_password: entered.oldPassword, new_password: entered.newPassword }
           await MobileAuth.post('/api/v1/users/change-password', data)
           showSizedToast({ title: t('profile.passwordChangeSuccess'), icon: 'success' })
           show(false)

@@ -5,10 +5,10 @@ import { shownToast } from '@/platform/toast'
 import type { OfflineRequest, TopNotice } from '@/types'
 import { ensureTexts, initLocale } from '@/utils/i18n'
 import { routeFromProfile } from './notice-route'
-import { mergePreferences, usePreferences } from './notification-preferences'
+import { normalizeNotificationPrefs, usePreferences } from './notification-preferences'
 import { describeDraft, describeRequest } from './offline-data'
 import { mistakeIn, usePasswordChange } from './password'
-import { countOrders, overviewStats, useWorkStats } from './work-stats'
+import { buildUserStats, buildWorkbenchUserStats, useWorkStats } from './work-stats'
 
 const request = vi.hoisted(() => vi.fn())
 vi.mock('@/platform/http', () => ({ request }))
@@ -28,9 +28,9 @@ describe('work figures', () => {
   const orders = ['进行中', 'PENDING', '已完成', 'cancelled'].map((status) => ({ status })) as never[]
 
   it('come from the overview, where a 0 counts, else from the orders', () => {
-    expect(countOrders(orders)).toEqual({ total: 4, pending: 2, completed: 1 })
+    expect(buildUserStats(orders)).toEqual({ total: 4, pending: 2, completed: 1 })
     const overview = { pending_work_orders: { total: 0 }, stats: { total_assigned: null } }
-    expect(overviewStats(overview as never, countOrders(orders))).toEqual({
+    expect(buildWorkbenchUserStats(overview as never, buildUserStats(orders))).toEqual({
       total: 0,
       pending: 0,
       completed: 1,
@@ -41,9 +41,9 @@ describe('work figures', () => {
     const before = { total: 7, pending: 2, completed: 5 }
     store.set('user_work_stats', before)
     request.mockRejectedValue(new Error('offline'))
-    const { stats, load } = effectScope().run(useWorkStats)!
-    await load()
-    expect(stats.value).toEqual(before)
+    const { userStats, loadUserStats } = effectScope().run(useWorkStats)!
+    await loadUserStats()
+    expect(userStats.value).toEqual(before)
   })
 })
 
@@ -67,7 +67,9 @@ describe('waiting work', () => {
 
 describe('notification preferences', () => {
   it('keep what only the server knows', () => {
-    const { channels, quiet_hours_start } = mergePreferences({ channels: { email: true, sms: true } })
+    const { channels, quiet_hours_start } = normalizeNotificationPrefs({
+      channels: { email: true, sms: true },
+    })
     expect(channels).toEqual({
       in_app: true,
       websocket: true,
@@ -86,7 +88,7 @@ describe('notification preferences', () => {
   ])('open only with the saved ones: %s', async (_, reply, isOpen) => {
     request.mockResolvedValue(reply)
     const preferences = effectScope().run(usePreferences)!
-    await preferences.open()
+    await preferences.openNotificationSettings()
     expect([preferences.isOpen.value, shownToast.value !== null]).toEqual([isOpen, !isOpen])
   })
 })
@@ -98,17 +100,21 @@ describe('the password', () => {
     ['old', '12345', '12345', 'profile.passwordMinLength'],
     ['old', '123456', '123457', 'profile.passwordMismatch'],
     ['old', '123456', '123456', ''],
-  ])('"%s" to "%s", again "%s"', (current, next, again, mistake) => {
-    expect(mistakeIn({ current, next, again })).toBe(mistake)
+  ])('"%s" to "%s", again "%s"', (oldPassword, newPassword, confirmPassword, mistake) => {
+    expect(mistakeIn({ oldPassword, newPassword, confirmPassword })).toBe(mistake)
   })
 
   it('never reaches the log, though the server sends it back', async () => {
     const lines = (['log', 'info', 'warn', 'error'] as const).map((level) => vi.spyOn(console, level))
     request.mockResolvedValue(answer({ message: '当前密码不正确', input: 'hunter22' }, 400))
     const password = effectScope().run(usePasswordChange)!
-    password.open()
-    Object.assign(password.entered, { current: 'hunter22', next: 'secret', again: 'secret' })
-    await password.change()
+    password.showChangePassword()
+    Object.assign(password.entered, {
+      oldPassword: 'hunter22',
+      newPassword: 'secret',
+      confirmPassword: 'secret',
+    })
+    await password.handleChangePassword()
     expect([password.error.value, password.isOpen.value]).toEqual(['当前密码不正确', true])
     const logged = JSON.stringify(lines.flatMap((line) => line.mock.calls))
     expect(logged).toContain('修改密码失败')

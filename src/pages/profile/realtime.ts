@@ -7,13 +7,13 @@ import { translate as t } from '@/utils/i18n'
 
 /** The root owns the connection: it is asked, told, and reports. */
 export function useRealtimeSwitch(page: Page<'profile'>) {
-  const connected = ref(false)
-  useBus('ws-status-changed', (isOpen) => (connected.value = Boolean(isOpen)))
+  const wsConnected = ref(false)
+  useBus('ws-status-changed', (isOpen) => (wsConnected.value = Boolean(isOpen)))
   page.onShow(() => bus.emit('ws-status-query'))
   return {
-    connected: readonly(connected),
-    toggle(): void {
-      const text = connected.value ? 'notification.wsDisconnected' : 'notification.wsConnecting'
+    wsConnected: readonly(wsConnected),
+    toggleWs(): void {
+      const text = wsConnected.value ? 'notification.wsDisconnected' : 'notification.wsConnecting'
       bus.emit('ws-toggle')
       toast(t(text))
     },

@@ -13,16 +13,16 @@ import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { readList } from '@/utils/replies'
 
-export type WorkStats = Stored['user_work_stats']
+export type UserWorkStats = Stored['user_work_stats']
 
-const none: WorkStats = { total: 0, pending: 0, completed: 0 }
+const none: UserWorkStats = { total: 0, pending: 0, completed: 0 }
 const counted = 60
 
 /** The first that is a number, as the server's null is: 0. */
 const figure = (...values: unknown[]): number =>
   values.map((value) => (value === undefined ? NaN : Number(value))).find(Number.isFinite) ?? 0
 
-export function overviewStats(overview: WorkbenchOverview | null, otherwise = none): WorkStats {
+export function buildWorkbenchUserStats(overview: WorkbenchOverview | null, otherwise = none): UserWorkStats {
   const { stats, pending_work_orders: pending } = overview ?? {}
   return {
     total: figure(stats?.total_assigned, otherwise.total),
@@ -31,41 +31,41 @@ export function overviewStats(overview: WorkbenchOverview | null, otherwise = no
   }
 }
 
-export function countOrders(orders: readonly WorkOrder[]): WorkStats {
+export function buildUserStats(orders: readonly WorkOrder[]): UserWorkStats {
   const statuses = orders.map(({ status }) => canonicalWorkOrderStatus(status))
   const count = (...wanted: string[]) => statuses.filter((status) => wanted.includes(status)).length
   return { total: orders.length, pending: count('pending', 'in-progress'), completed: count('completed') }
 }
 
-async function askServer(): Promise<WorkStats> {
+async function askServer(): Promise<UserWorkStats> {
   const overview = await getWorkbenchOverview()
-  const told = overviewStats(overview)
+  const told = buildWorkbenchUserStats(overview)
   if (Object.values(told).some((number) => number > 0)) return told
   const orders = readList<WorkOrder>(await getWorkOrders({ page: 1, page_size: counted }))
-  return overviewStats(overview, countOrders(orders))
+  return buildWorkbenchUserStats(overview, buildUserStats(orders))
 }
 
 /** What this device still knows, undefined when it knows nothing. */
-async function recall(): Promise<WorkStats | undefined> {
+async function recall(): Promise<UserWorkStats | undefined> {
   const orders = await OfflineStorage.getCachedWorkOrders()
-  return orders.length ? countOrders(orders.slice(0, counted)) : store.get('user_work_stats')
+  return orders.length ? buildUserStats(orders.slice(0, counted)) : store.get('user_work_stats')
 }
 
 export function useWorkStats() {
-  const stats = shallowRef(none)
+  const userStats = shallowRef(none)
   const latest = useLatest()
-  async function load(): Promise<void> {
+  async function loadUserStats(): Promise<void> {
     const isCurrent = latest.start()
     try {
       const fresh = await askServer()
       if (!isCurrent()) return
-      stats.value = fresh
+      userStats.value = fresh
       store.set('user_work_stats', fresh)
     } catch (error) {
       writeLog('warn', 'pages/profile/profile', '[Profile] 加载用户统计失败，尝试使用缓存:', error)
       const known = await recall()
-      if (known && isCurrent()) stats.value = known
+      if (known && isCurrent()) userStats.value = known
     }
   }
-  return { stats, load }
+  return { userStats, loadUserStats }
 }
