@@ -1,6 +1,7 @@
 /** Camera or album? `components/base/ConfirmHost.vue` draws the sheet. */
 import { computed, shallowRef } from 'vue'
 import { stack, whenTopCloses, type Screen } from '@/platform/pages'
+import { translate } from '@/utils/i18n'
 
 export interface SourceSheetTexts {
   title: string
@@ -13,6 +14,16 @@ export interface SourceSheetTexts {
 }
 
 export type Source = 'camera' | 'album'
+
+/** What the catalogue calls these texts for photos: "repair.photo" with "PickerTitle", "CameraDesc" and so on. */
+export const sourceTexts = (stem: string, hint = `${stem}PickerHint`): SourceSheetTexts => ({
+  title: translate(`${stem}PickerTitle`),
+  hint: translate(hint),
+  camera: translate(`${stem}CameraTitle`),
+  cameraHint: translate(`${stem}CameraDesc`),
+  album: translate(`${stem}AlbumTitle`),
+  albumHint: translate(`${stem}AlbumDesc`),
+})
 
 export interface SourceQuestion {
   texts: SourceSheetTexts
