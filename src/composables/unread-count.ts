@@ -11,7 +11,7 @@ let headers = 0
 let timer: ReturnType<typeof setInterval> | undefined
 let asked = 0
 
-async function load(): Promise<void> {
+async function loadNotifUnreadCount(): Promise<void> {
   const number = ++asked
   if (!MobileAuth.getToken()) {
     count.value = 0
@@ -30,14 +30,14 @@ bus.on('notification-count-changed', (told) => {
 for (const event of ['ws-auth-changed', 'tenant-changed'] as const) {
   bus.on(event, () => {
     count.value = 0
-    if (headers) void load()
+    if (headers) void loadNotifUnreadCount()
   })
 }
 
 export function useUnreadCount() {
   headers += 1
-  void load()
-  timer ??= setInterval(() => void load(), askEveryMs)
+  void loadNotifUnreadCount()
+  timer ??= setInterval(() => void loadNotifUnreadCount(), askEveryMs)
   onScopeDispose(() => {
     headers -= 1
     if (headers) return
