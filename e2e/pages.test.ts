@@ -110,7 +110,7 @@ test('a screen that cannot open leaves everything as it was', async ({ page }) =
       await pages.back().catch(kindOf),
     ]
   })
-  expect(kinds).toEqual(['unavailable', 'failed', 'unavailable'])
+  expect(kinds).toEqual(['network', 'failed', 'unavailable'])
   await expect(page.locator('h1')).toHaveText(['index'])
   expect(await news(page)).toEqual([])
 })

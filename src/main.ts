@@ -5,6 +5,7 @@ import App from './App.vue'
 import { followOtherTabs } from './app/other-tabs'
 import { loadScreen } from './app/routes'
 import { startApp } from './app/start'
+import { dropSecondTaps } from './platform/double-taps'
 import * as files from './platform/files'
 import * as pages from './platform/pages'
 import { keepForOfflineStart, useNewestRelease } from './platform/releases'
@@ -21,6 +22,7 @@ async function start(): Promise<void> {
 }
 
 tellUncaughtFailures()
+dropSecondTaps()
 const splash = document.getElementById('splash')
 // It goes in the frame that shows the first screen.
 const isOpen = ([screen]: typeof pages.stack.value) => screen && screen.fault === undefined

@@ -1,0 +1,29 @@
+/** Gloves often tap twice. The second tap must not hit what the first one has just brought under the finger. */
+const within = 350
+const reach = 16
+
+const controlOf = (target: EventTarget | null) =>
+  target instanceof Element ? (target.closest('button, a, input, label, [role]') ?? target) : null
+
+export function dropSecondTaps(): void {
+  let last: { at: number; x: number; y: number; control: Element | null } | null = null
+  addEventListener(
+    'click',
+    (event) => {
+      // Keys and scripts click without a place.
+      if (!event.detail) return
+      const { timeStamp: at, clientX: x, clientY: y } = event
+      const control = controlOf(event.target)
+      // A click on a label reaches its field at once: that is no second tap.
+      const isSecond =
+        last && at - last.at > 30 && at - last.at < within && Math.hypot(x - last.x, y - last.y) < reach
+      if (isSecond && control !== last?.control) {
+        event.preventDefault()
+        event.stopPropagation()
+      } else {
+        last = { at, x, y, control }
+      }
+    },
+    true,
+  )
+}
