@@ -1,5 +1,6 @@
 /** Reading codes with the camera or from a picture, and what the labels of spare parts say. */
 import { readCode, scan } from '@/platform/codes'
+import { isFailure } from '@/platform/failures'
 import { pick } from '@/platform/images'
 import { loading } from '@/platform/loading'
 import { toast } from '@/platform/toast'
@@ -63,7 +64,8 @@ async function read(
     if (texts.empty) toast(texts.empty)
   } catch (error) {
     writeLog('warn', 'composables/scan', '[Scan] failed:', error)
-    toast(texts.failed)
+    // Trying again wouldn't help: these say what does.
+    toast(isFailure(error, 'denied', 'unsupported') ? error.message : texts.failed)
   }
   return null
 }
