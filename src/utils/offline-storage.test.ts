@@ -29,7 +29,7 @@ const sender = (...outcomes: (number | null)[]) => ({
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue()
   vi.spyOn(console, 'error').mockReturnValue()
-  await offline.clearAll()
+  for (const key of Object.values(offline.storageKeys)) store.remove(key)
   signIn('U1', 'T1')
 })
 
@@ -201,6 +201,18 @@ describe('drafts', () => {
     expect(await offline.getAllDrafts()).toEqual([])
     signIn('U1', 'T1')
     expect(await offline.getAllDrafts()).toMatchObject([{ data: { n: 2 } }])
+  })
+
+  it('and unsent writes of others outlive the clearing of the cache', async () => {
+    await offline.saveDraft('inspection', { n: 1 }, 'a')
+    await queue('/mine')
+    signIn('U2', 'T1')
+    await queue('/theirs')
+    await offline.clearAll()
+    expect(await offline.getPendingRequests()).toEqual([])
+    signIn('U1', 'T1')
+    expect(await offline.getPendingRequests()).toMatchObject([{ url: '/mine' }])
+    expect(await offline.getAllDrafts()).toMatchObject([{ id: 'a' }])
   })
 
   it('lose only what can not be stored', () => {

@@ -367,12 +367,16 @@ async function getStorageInfo(): Promise<Record<ListName, { count: number; size:
   return Object.fromEntries(info) as Record<ListName, { count: number; size: number }>
 }
 
-/** Unsent writes and drafts go too. */
+/** The user's unsent writes and drafts go too. Those of others on this phone are not theirs to delete. */
 async function clearAll(): Promise<void> {
+  const queue = readList<OfflineRequest>(storageKeys.offlineQueue).filter(({ metadata }) => !isOwn(metadata))
+  const saved = readList<OfflineDraft>(storageKeys.drafts).filter((draft) => !isOwn(draft))
   for (const key of Object.values(storageKeys)) {
     store.remove(key)
     store.remove(`${key}:damaged`)
   }
+  if (queue.length) store.set(storageKeys.offlineQueue, JSON.stringify(queue))
+  if (saved.length) store.set(storageKeys.drafts, JSON.stringify(saved))
   await store.flush()
   log('log', '所有缓存已清空')
 }

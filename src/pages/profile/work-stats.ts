@@ -9,11 +9,12 @@ import {
   getWorkOrders,
   type WorkbenchOverview,
 } from '@/utils/api'
+import { getStoredUserId } from '@/utils/current-user'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { readList } from '@/utils/replies'
 
-export type UserWorkStats = Stored['user_work_stats']
+export type UserWorkStats = Omit<Stored['user_work_stats'], 'user_id'>
 
 const none: UserWorkStats = { total: 0, pending: 0, completed: 0 }
 const counted = 60
@@ -45,10 +46,13 @@ async function askServer(): Promise<UserWorkStats> {
   return buildWorkbenchUserStats(overview, buildUserStats(orders))
 }
 
-/** What this device still knows, undefined when it knows nothing. */
+/** What this device still knows of the user, undefined when it knows nothing. */
 async function recall(): Promise<UserWorkStats | undefined> {
   const orders = await OfflineStorage.getCachedWorkOrders()
-  return orders.length ? buildUserStats(orders.slice(0, counted)) : store.get('user_work_stats')
+  if (orders.length) return buildUserStats(orders.slice(0, counted))
+  const kept = store.get('user_work_stats')
+  // On a shared phone they may be somebody else's.
+  return kept?.user_id && kept.user_id !== getStoredUserId() ? undefined : kept
 }
 
 export function useWorkStats() {
@@ -60,7 +64,7 @@ export function useWorkStats() {
       const fresh = await askServer()
       if (!isCurrent()) return
       userStats.value = fresh
-      store.set('user_work_stats', fresh)
+      store.set('user_work_stats', { ...fresh, user_id: getStoredUserId() ?? undefined })
     } catch (error) {
       writeLog('warn', 'pages/profile/profile', '[Profile] 加载用户统计失败，尝试使用缓存:', error)
       const known = await recall()
