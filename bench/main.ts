@@ -1,0 +1,22 @@
+/** Each number stands beside that of a bare page, measured in turns with it. Nothing here fails for being slow. */
+import { startDemo } from './browser'
+import { print } from './report'
+import { measureScreens } from './screens'
+import { measureScrolling } from './scrolling'
+import { measureStart } from './start'
+
+const demo = await startDemo()
+const results = []
+for (const [name, measure] of Object.entries({
+  'the start': measureStart,
+  'screens that open': measureScreens,
+  'a list that scrolls': measureScrolling,
+})) {
+  console.log(`Measuring ${name} …`)
+  // One after the other: side by side they would slow each other.
+  // oxlint-disable-next-line no-await-in-loop
+  results.push(...(await measure(demo)))
+}
+print(results)
+await demo.browser.close()
+process.exit()
