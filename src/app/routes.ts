@@ -54,11 +54,19 @@ const screens = import.meta.glob<{ default: Component }>([
   '!../pages/login/login.vue',
 ])
 
+/** Every start opens sign-in. A screen that is here already opens in the same frame. */
+const loaded = new Map<RouteName, Component>([['login', login]])
+
 export async function loadScreen(name: RouteName): Promise<Component> {
-  // Every start opens it.
-  if (name === 'login') return login
+  const known = loaded.get(name)
+  if (known) return known
   const [file] = await Promise.all([screens[`../pages/${name}/${name}.vue`]?.(), ensureTexts()])
-  if (file) return file.default
+  const view = file?.default ?? (await developing(name))
+  loaded.set(name, view)
+  return view
+}
+
+async function developing(name: RouteName): Promise<Component> {
   const { default: Developing } = await import('@/components/developing/Developing.vue')
   return () => h(Developing, { name, title: routes[name].title })
 }
