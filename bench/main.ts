@@ -1,9 +1,15 @@
 /** Each number stands beside that of a bare page, measured in turns with it. Nothing here fails for being slow. */
+import { availableParallelism, loadavg } from 'node:os'
 import { startDemo } from './browser'
 import { print } from './report'
 import { measureScreens } from './screens'
 import { measureScrolling } from './scrolling'
 import { measureStart } from './start'
+
+const load = loadavg()[0]!
+if (load > availableParallelism() / 4) {
+  console.log(`This machine has other work to do (load ${load.toFixed(1)}): all times will be too long.`)
+}
 
 const demo = await startDemo()
 const results = []

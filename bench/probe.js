@@ -1,5 +1,8 @@
 // What every measured page can tell about itself. Runs before its own scripts.
 
+// Lines for the console take time only while somebody listens, as the browser's driver does.
+for (const level of ['debug', 'log', 'info', 'warn', 'error']) console[level] = () => {}
+
 /** Resolves with the time at the end of the first frame that shows the element with nothing above it. */
 globalThis.shown = (selector) =>
   new Promise((resolve) => {

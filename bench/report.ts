@@ -1,5 +1,3 @@
-import { availableParallelism, loadavg } from 'node:os'
-
 /** What was measured, of the app and of the bare page, in the same order. */
 export interface Result {
   what: string
@@ -54,9 +52,5 @@ export function print(results: Result[]): void {
         .join('   ')
         .trimEnd(),
     )
-  }
-  const load = loadavg()[0]!
-  if (load > availableParallelism() / 2) {
-    console.log(`\nThis machine had other work to do (load ${load.toFixed(0)}): quiet, it is faster.`)
   }
 }

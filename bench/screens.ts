@@ -1,4 +1,4 @@
-/** How long a screen takes to open from home, and home to come back. */
+/** How long a screen takes to open from home, from the moment the finger leaves the glass, and home to come back. */
 import type { Page } from '@playwright/test'
 import { serveBarePage } from './bare'
 import { newPhone, open, type Demo } from './browser'
@@ -21,6 +21,12 @@ async function signIn(page: Page): Promise<void> {
   await page.waitForSelector(home)
 }
 
+/** A finger's tap, without the checks that the driver does in the page. */
+async function tap(page: Page, selector: string): Promise<void> {
+  const { x, y, width, height } = (await page.locator(selector).boundingBox())!
+  await page.touchscreen.tap(x + width / 2, y + height / 2)
+}
+
 export async function measureScreens({ browser, address }: Demo): Promise<Result[]> {
   const { page } = await open(await newPhone(browser), address)
   await signIn(page)
@@ -36,7 +42,7 @@ export async function measureScreens({ browser, address }: Demo): Promise<Result
       const times: number[] = []
       for (let time = 0; time < 2; time++) {
         await on.evaluate(`void (opened = shownAfterTap('${screen}'))`)
-        await on.tap(`${home} ${button}`)
+        await tap(on, `${home} ${button}`)
         times.push(await on.evaluate<number>('opened'))
         await on.waitForTimeout(300)
         times.push(await on.evaluate<number>(`shownAfterBack('${home}')`))
@@ -50,7 +56,7 @@ export async function measureScreens({ browser, address }: Demo): Promise<Result
     await page.waitForTimeout(lookingMs)
     const first = await page.locator(home).evaluate((element) => element.outerHTML)
     await page.evaluate(`void (opened = shownAfterTap('${screen}'))`)
-    await page.tap(`${home} ${button}`)
+    await tap(page, `${home} ${button}`)
     const second = await page.evaluate<string>(
       `opened.then(() => document.querySelector('${screen}').outerHTML)`,
     )
