@@ -66,6 +66,22 @@ describe('store', () => {
     expect([later.get('kalvio_drafts'), later.get('kalvio_username')]).toEqual(['old', 'li'])
   })
 
+  it('keeps what two tabs add to a list at the same moment, and leaves out what was refused', async () => {
+    const tabs = [await openTab(), await openTab()]
+    tabs[0]!.set('kalvio_drafts', '')
+    await tabs[0]!.flush()
+    refuse('huge')
+    const add = (tab: number, entry: string) => {
+      tabs[tab]!.update('kalvio_drafts', (list) => `${String(list)}${entry}`)
+      return tabs[tab]!.flush('kalvio_drafts').catch(() => 'refused')
+    }
+    const first = [add(0, 'huge'), add(1, 'a')]
+    await Promise.resolve()
+    await Promise.all([add(0, 'b'), add(1, 'c')])
+    expect(await Promise.all(first)).toEqual(['refused', undefined])
+    expect((await openTab()).get('kalvio_drafts')).toBe('abc')
+  })
+
   it('takes over what another tab wrote meanwhile, but not over its own newer value', async () => {
     const store = await openTab()
     store.set('kalvio_username', 'here')

@@ -21,8 +21,16 @@ const unsaved = new Map<string, Write>()
 const listeners = new Map<string, Set<(before: unknown) => void>>()
 let revision = 0
 
+type Edit = (stored: unknown) => unknown
+
+interface Change {
+  value: unknown
+  /** How to make it again when something else than `base` is stored by then. */
+  again?: { base: unknown; edits: Edit[] } | undefined
+}
+
 interface Write {
-  keys: Set<string>
+  changes: Map<string, Change>
   /** Settles when the device has answered, with the keys whose values it refused. */
   refused: Promise<string[]>
 }
@@ -49,14 +57,23 @@ export function get<K extends Key>(key: K): Stored[K] | undefined {
 }
 
 export function set<K extends Key>(key: K, value: Stored[K]): void {
-  put(mirror, key, copy(value))
-  write(key)
+  write(key, { value: copy(value) })
+}
+
+/**
+ * Changes a stored list by a function of it. What another tab writes at the same moment stays, and what the device
+ * refused before stays out: the function is called again with what is really there.
+ */
+export function update<K extends Key>(key: K, edit: (stored: Stored[K] | undefined) => Stored[K]): void {
+  const value = copy(edit(get(key)))
+  const earlier = gathering?.changes.get(key)
+  const again = earlier ? earlier.again : { base: mirror.get(key), edits: [] }
+  again?.edits.push(edit as Edit)
+  write(key, { value, again })
 }
 
 export function remove(key: Key): void {
-  if (!mirror.has(key)) return
-  mirror.delete(key)
-  write(key)
+  if (mirror.has(key)) write(key, { value: undefined })
 }
 
 /**
@@ -87,9 +104,9 @@ export function* storedTexts(): Generator<string> {
 }
 
 /** Writes of the same moment go to the device together. */
-function write(key: string): void {
+function write(key: string, change: Change): void {
   if (!gathering) {
-    const next: Write = { keys: new Set(), refused: Promise.resolve([]) }
+    const next: Write = { changes: new Map(), refused: Promise.resolve([]) }
     next.refused = Promise.resolve().then(async () => {
       gathering = null
       const refused = await save(next)
@@ -99,18 +116,19 @@ function write(key: string): void {
     running.add(next)
     gathering = next
   }
-  gathering.keys.add(key)
+  gathering.changes.set(key, change)
   unsaved.set(key, gathering)
+  put(mirror, key, change.value)
 }
 
 async function save(batch: Write): Promise<string[]> {
-  const keys = [...batch.keys]
-  const refused = await saveKeys(keys).then(
+  const keys = [...batch.changes.keys()]
+  const refused = await saveKeys(batch, keys).then(
     () => [],
     (error: unknown) => {
       writeLine('error', '[store] the device refused to store', error)
       // One value that is too large must not take the others with it.
-      return keys.length > 1 ? refusedAlone(keys) : keys
+      return keys.length > 1 ? refusedAlone(batch, keys) : keys
     },
   )
   for (const key of refused) if (unsaved.get(key) === batch) put(mirror, key, saved.get(key))
@@ -118,18 +136,18 @@ async function save(batch: Write): Promise<string[]> {
   return refused
 }
 
-async function refusedAlone(keys: string[]): Promise<string[]> {
+async function refusedAlone(batch: Write, keys: string[]): Promise<string[]> {
   const refused: string[] = []
   for (const key of keys) {
     // One after the other: together they would fail together again.
     // oxlint-disable-next-line no-await-in-loop
-    await saveKeys([key]).catch(() => refused.push(key))
+    await saveKeys(batch, [key]).catch(() => refused.push(key))
   }
   return refused
 }
 
-async function saveKeys(keys: string[]): Promise<void> {
-  const values = keys.map((key) => mirror.get(key))
+async function saveKeys(batch: Write, keys: string[]): Promise<void> {
+  const written = new Map<string, unknown>()
   let found = 0
   await database('readwrite', (records) => {
     const current = records.get(revisionKey)
@@ -137,13 +155,29 @@ async function saveKeys(keys: string[]): Promise<void> {
       found = (current.result as number | undefined) ?? 0
       records.put(found + 1, revisionKey)
     })
-    keys.forEach((key, index) => {
-      if (values[index] === undefined) records.delete(key)
-      else records.put(values[index], key)
-    })
+    const store = (key: string, value: unknown) => {
+      if (value === undefined) records.delete(key)
+      else records.put(value, key)
+      written.set(key, value)
+    }
+    for (const key of keys) {
+      const { value, again } = batch.changes.get(key)!
+      if (!again) {
+        store(key, value)
+        continue
+      }
+      const stored = records.get(key)
+      stored.addEventListener('success', () => {
+        const isAsExpected = same(stored.result, again.base)
+        store(key, isAsExpected ? value : again.edits.reduce((before, edit) => edit(before), stored.result))
+      })
+    }
     return promisifyRequest(records.transaction)
   })
-  keys.forEach((key, index) => put(saved, key, values[index]))
+  for (const [key, value] of written) {
+    put(saved, key, value)
+    if (unsaved.get(key) === batch) put(mirror, key, value)
+  }
   // Otherwise another tab wrote in between, and its message or the next return brings its values.
   if (found === revision) revision += 1
   // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a channel has no target

@@ -43,10 +43,13 @@ function readList<T>(key: ListKey): T[] {
 }
 
 /** Rejects when the device refuses to store. A damaged list is set aside first: it may hold somebody's work. */
-async function writeList(key: ListKey, list: readonly unknown[]): Promise<void> {
+async function change<T>(key: ListKey, edit: (list: T[]) => T[]): Promise<void> {
   const before = store.get(key)
-  if (!parseList(before)) store.set(`${key}:damaged`, before)
-  store.set(key, JSON.stringify(list))
+  if (!parseList(before)) {
+    log('error', '读取数据失败:', key)
+    store.set(`${key}:damaged`, before)
+  }
+  store.update(key, (stored) => JSON.stringify(edit(parseList<T>(stored) ?? [])))
   try {
     await store.flush(key)
   } catch (error) {
@@ -54,9 +57,6 @@ async function writeList(key: ListKey, list: readonly unknown[]): Promise<void> 
     throw error
   }
 }
-
-const change = <T>(key: ListKey, edit: (list: T[]) => T[]): Promise<void> =>
-  writeList(key, edit(readList<T>(key)))
 
 /** Puts the entry in the place of the one with the same id, else at the end. */
 function put<T>(list: T[], entry: T, isSame: (other: T) => boolean): T[] {
@@ -171,7 +171,7 @@ function removeRequest(id: string): Promise<void> {
   return change<OfflineRequest>(storageKeys.offlineQueue, (queue) => queue.filter((entry) => entry.id !== id))
 }
 
-const clearOfflineQueue = (): Promise<void> => writeList(storageKeys.offlineQueue, [])
+const clearOfflineQueue = (): Promise<void> => change(storageKeys.offlineQueue, () => [])
 
 export interface SyncResult {
   successCount: number
@@ -349,9 +349,9 @@ const tasks = recordCache<object>(storageKeys.inspectionTasks, 'task_id', '点�
 async function cleanExpiredCache(maxAge = week): Promise<void> {
   const { workOrders: orders, equipments: devices, inspectionTemplates, inspectionTasks } = storageKeys
   for (const key of [orders, devices, inspectionTemplates, inspectionTasks]) {
-    const list = readList<Cached<object>>(key)
-    const kept = list.filter(({ timestamp }) => !timestamp || Date.now() - timestamp <= maxAge)
-    if (kept.length < list.length) await writeList(key, kept)
+    const isFresh = ({ timestamp }: Cached<object>) => !timestamp || Date.now() - timestamp <= maxAge
+    if (readList<Cached<object>>(key).every(isFresh)) continue
+    await change<Cached<object>>(key, (list) => list.filter(isFresh))
   }
   log('log', '过期缓存已清理')
 }
