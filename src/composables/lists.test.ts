@@ -133,6 +133,11 @@ describe('usePagedList', () => {
     waiting[1]!.refuse(new Error('gone'))
     await settle()
     expect([list.rows.value, list.refreshing.value]).toEqual([left, false])
+    store.set('kalvio_tenant_id', `T-${onFail}`)
+    void list.reset()
+    waiting[2]!.refuse(new Error('gone'))
+    await settle()
+    expect(list.rows.value).toEqual([])
   })
 })
 

@@ -1,4 +1,5 @@
 import { computed, readonly, ref, shallowRef, type ComputedRef, type Ref, type ShallowRef } from 'vue'
+import * as store from '@/platform/store'
 import { toast } from '@/platform/toast'
 import { useLatest } from './latest'
 
@@ -14,7 +15,7 @@ export interface PagedListOptions<T> {
   prepare?(rows: T[]): Promise<void>
   /** Joins a further page; by default it is appended. */
   merge?(old: T[], rows: T[]): T[]
-  /** Rows go when a reset starts; else they stay until the reply. */
+  /** Rows go when a reset starts; else they stay until the reply. Those of another tenant always go. */
   clearOnReset?: boolean
   /** What a failed first page leaves: an empty list, or the rows shown so far. */
   onFail: 'empty' | 'keep'
@@ -63,6 +64,7 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
   const settled = ref(false)
   const latest = useLatest()
   let page = 0
+  let tenant: string | undefined
   /** Also while a silent one shows nothing: a further page of the old rows must not overtake it. */
   let resetting = false
 
@@ -112,10 +114,12 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
       refreshing.value = refresh
       loadingMore.value = false
       resetting = true
-      if (clearOnReset) {
+      const current = store.get('kalvio_tenant_id')
+      if (clearOnReset || current !== tenant) {
         rows.value = []
         hasMore.value = false
       }
+      tenant = current
       await fetchPage(1)
     },
     async more() {

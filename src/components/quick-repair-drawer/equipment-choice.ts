@@ -80,6 +80,7 @@ export function useEquipmentChoice() {
     searchNow: search.now,
     clearSearch: search.clear,
     busy: computed(() => search.searching.value || all.loading.value || all.loadingMore.value),
+    failed: computed(() => !searches.value && all.failed.value),
     rows: computed(() => (searches.value ? search.rows.value : all.rows.value)),
     /** What stands under the entries; `more` when a tap on it loads the next page. */
     foot: computed(() => {
