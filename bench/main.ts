@@ -7,10 +7,11 @@ import { measureScrolling } from './scrolling'
 import { measureStart } from './start'
 
 const load = loadavg()[0]!
-if (load > availableParallelism() / 4) {
+if (load > availableParallelism() / 2) {
   console.log(`This machine has other work to do (load ${load.toFixed(1)}): all times will be too long.`)
 }
 
+console.log('This takes about four minutes.')
 const demo = await startDemo()
 const results = []
 for (const [name, measure] of Object.entries({
