@@ -20,6 +20,10 @@ try {
   console.log(`The app runs on http://localhost:${values.port}
   demo / demo   every right, two tenants
   tech / tech   a technician with few rights, one tenant`)
+  if (values.port !== '8000') {
+    console.log(`The app looks for its server on port 8000. Give it http://localhost:${values.port} on the sign-in screen,
+under "授权设定" (Auth Settings).`)
+  }
 } catch (error) {
   console.error(error instanceof Error ? error.message : error)
   process.exit(1)
