@@ -12,16 +12,18 @@ import { keepForOfflineStart, useNewestRelease } from './platform/releases'
 import { tellUncaughtFailures } from './platform/uncaught'
 import { initLocale } from './utils/i18n'
 
+const app = createApp(App)
+
 async function start(): Promise<void> {
   await Promise.all([useNewestRelease(), files.ready, initLocale()])
-  createApp(App).mount('#app')
+  app.mount('#app')
   const opened = pages.start(loadScreen, 'login')
   startApp()
   followOtherTabs()
   await opened
 }
 
-tellUncaughtFailures()
+tellUncaughtFailures(app)
 dropSecondTaps()
 const splash = document.getElementById('splash')
 // It goes in the frame that shows the first screen.

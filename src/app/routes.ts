@@ -1,9 +1,11 @@
 /** Every screen that the app can open. Its file registers it: `pages/<name>/<name>.vue`. */
 import { h, type Component } from 'vue'
 import login from '@/pages/login/login.vue'
+import { failure } from '@/platform/failures'
+import { loading } from '@/platform/loading'
 import { system } from '@/platform/system'
-import type { RouteName } from '@/types'
-import { ensureTexts } from '@/utils/i18n'
+import type { Off, RouteName } from '@/types'
+import { ensureTexts, translate } from '@/utils/i18n'
 
 interface Route {
   title: string
@@ -57,13 +59,33 @@ const screens = import.meta.glob<{ default: Component }>([
 /** Every start opens sign-in. A screen that is here already opens in the same frame. */
 const loaded = new Map<RouteName, Component>([['login', login]])
 
-export async function loadScreen(name: RouteName): Promise<Component> {
-  const known = loaded.get(name)
-  if (known) return known
+async function fetchScreen(name: RouteName): Promise<Component> {
   const [file] = await Promise.all([screens[`../pages/${name}/${name}.vue`]?.(), ensureTexts()])
   const view = file?.default ?? (await developing(name))
   loaded.set(name, view)
   return view
+}
+
+const patience = 300
+const giveUpAfter = 15_000
+
+/** While the files of a screen are slow to come, the app says so; when they don't come, it stays where it is. */
+export async function loadScreen(name: RouteName): Promise<Component> {
+  const known = loaded.get(name)
+  if (known) return known
+  let endLoading: Off | undefined
+  const slow = setTimeout(() => (endLoading = loading(translate('common.loading'))), patience)
+  let late: ReturnType<typeof setTimeout> | undefined
+  const tooLate = new Promise<never>((_, reject) => {
+    late = setTimeout(() => reject(failure('timeout')), giveUpAfter)
+  })
+  try {
+    return await Promise.race([fetchScreen(name), tooLate])
+  } finally {
+    clearTimeout(slow)
+    clearTimeout(late)
+    endLoading?.()
+  }
 }
 
 async function developing(name: RouteName): Promise<Component> {
@@ -87,7 +109,7 @@ export function prepareNext(name: RouteName): void {
   const fetchNext = () => {
     const next = names.shift()
     // Without a network the screen is fetched when it is opened.
-    if (next) system.whenIdle(() => void loadScreen(next).then(fetchNext, () => {}))
+    if (next) system.whenIdle(() => void fetchScreen(next).then(fetchNext, () => {}))
   }
   fetchNext()
 }
