@@ -1,5 +1,6 @@
 /** The files that this page holds, by their address. */
 import { createStore, del, entries, get, set } from 'idb-keyval'
+import { shallowReactive } from 'vue'
 import type { LocalFile } from '@/types'
 import { failure } from './failures'
 import { writeLine } from './log'
@@ -14,7 +15,8 @@ interface KeptFile {
 const database = createStore('kalvio-files', 'files')
 const unusedAfter = 86_400_000
 
-const blobs = new Map<string, Blob>()
+/** Views follow it: what another tab has kept since this one started comes a moment later. */
+const blobs = shallowReactive(new Map<string, Blob>())
 const shownAs = new Map<string, string>()
 
 const idOf = (file: string) => /^local:\/\/([^/]+)\//.exec(file)?.[1] ?? ''
@@ -33,6 +35,12 @@ export const ready: Promise<void> = Promise.all([entries<string, KeptFile>(datab
   })
   .catch((error: unknown) => writeLine('error', '[files] the kept files could not be read', error))
 
+async function recall(id: string): Promise<Blob | undefined> {
+  const kept = await get<KeptFile>(id, database)
+  if (kept) blobs.set(id, kept.data)
+  return kept?.data
+}
+
 export function isLocal(address: string): boolean {
   return /^(local|data|blob|file|content):/i.test(address)
 }
@@ -49,6 +57,7 @@ export function url(file: string): string {
   const id = idOf(file)
   const known = shownAs.get(id)
   const data = blobs.get(id)
+  if (!data) void recall(id).catch(() => {})
   if (known || !data) return known ?? ''
   const address = URL.createObjectURL(data)
   shownAs.set(id, address)
@@ -62,8 +71,7 @@ export async function blobOf(file: string): Promise<Blob> {
     })
     return data.blob()
   }
-  // Another tab may have kept it since this one started.
-  const data = blobs.get(idOf(file)) ?? (await get<KeptFile>(idOf(file), database))?.data
+  const data = blobs.get(idOf(file)) ?? (await recall(idOf(file)))
   if (!data) throw failure('unavailable')
   return data
 }
