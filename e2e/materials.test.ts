@@ -18,6 +18,8 @@ test('parts booked in a cellar wait on the phone and are sent from the profile',
   await context.setOffline(false)
 
   await drawer.getByRole('button', { name: '关闭' }).first().tap()
+  // Both close buttons are at the same place: a tap there right after the first counts as a second one.
+  await page.waitForTimeout(400)
   await page.getByRole('dialog', { name: '组合工单详情' }).getByRole('button', { name: '关闭' }).tap()
   await page.getByRole('navigation').getByText('我的').tap()
   await page.getByRole('button', { name: /离线数据/ }).tap()
