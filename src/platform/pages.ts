@@ -192,7 +192,7 @@ function showTop(): void {
 }
 
 /** Resolves after the next frame. A page in the background draws none. */
-function drawn(): Promise<void> {
+export function drawn(): Promise<void> {
   return new Promise((resolve) => {
     const timer = setTimeout(resolve, 120)
     requestAnimationFrame(() => {

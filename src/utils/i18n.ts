@@ -11,7 +11,8 @@ import { writeLog } from './log'
 /** Texts by file ("./login.json") and by the key below the namespace. */
 type Texts = Record<string, Record<string, string>>
 
-const startTexts = import.meta.glob<Texts>('../locales/*/start.ts', { import: 'default' })
+/** Few enough to be there at once in every language: the first screen waits for none of them. */
+const startTexts = import.meta.glob<Texts>('../locales/*/start.ts', { import: 'default', eager: true })
 const otherTexts = import.meta.glob<Texts>('../locales/*/others.ts', { import: 'default' })
 
 const locale = ref<Locale>('zh-CN')
@@ -33,7 +34,7 @@ export function normalizeLocale(code: string | null | undefined): Locale {
   return language.startsWith('ja') ? 'ja' : 'zh-CN'
 }
 
-const loadStart = (of: Locale) => startTexts[`../locales/${of}/start.ts`]!()
+const startOf = (of: Locale) => startTexts[`../locales/${of}/start.ts`]!
 const loadOthers = (of: Locale) => otherTexts[`../locales/${of}/others.ts`]!()
 
 function apply(next: Locale, loaded: Texts): void {
@@ -44,13 +45,11 @@ function apply(next: Locale, loaded: Texts): void {
   system.showLanguage(next)
 }
 
-/** Called once at launch: the language chosen last, else the system's. Loads what the sign-in screen needs. */
+/** Called once at launch: the language chosen last, else the system's. The texts of the sign-in screen are there then. */
 export async function initLocale(): Promise<void> {
-  // Most people keep the system's language: its texts come while the stored values are read.
-  loadStart(normalizeLocale(system.language)).catch(() => {})
   await store.ready
   const next = normalizeLocale(store.get('kalvio_language') || system.language)
-  apply(next, await loadStart(next))
+  apply(next, startOf(next))
   log('log', '[i18n] 初始化语言:', next)
 }
 
@@ -68,10 +67,10 @@ export async function ensureTexts(): Promise<void> {
 export async function setLocale(code: string): Promise<Locale> {
   const next = normalizeLocale(code)
   wanted = next
-  const [start, others] = await Promise.all([loadStart(next), loadOthers(next)])
+  const others = await loadOthers(next)
   if (wanted !== next) return next
   isComplete = true
-  apply(next, { ...start, ...others })
+  apply(next, { ...startOf(next), ...others })
   store.set('kalvio_language', next)
   log('log', '[i18n] 语言已切换:', next)
   bus.emit('locale-changed', next)
