@@ -11,8 +11,7 @@ import { writeLog } from './log'
 /** Texts by file ("./login.json") and by the key below the namespace. */
 type Texts = Record<string, Record<string, string>>
 
-/** Few enough to be there at once in every language: the first screen waits for none of them. */
-const startTexts = import.meta.glob<Texts>('../locales/*/start.ts', { import: 'default', eager: true })
+const startTexts = import.meta.glob<Texts>('../locales/*/start.ts', { import: 'default' })
 const otherTexts = import.meta.glob<Texts>('../locales/*/others.ts', { import: 'default' })
 
 const locale = ref<Locale>('zh-CN')
@@ -34,7 +33,7 @@ export function normalizeLocale(code: string | null | undefined): Locale {
   return language.startsWith('ja') ? 'ja' : 'zh-CN'
 }
 
-const startOf = (of: Locale) => startTexts[`../locales/${of}/start.ts`]!
+const loadStart = (of: Locale) => startTexts[`../locales/${of}/start.ts`]!()
 const loadOthers = (of: Locale) => otherTexts[`../locales/${of}/others.ts`]!()
 
 function apply(next: Locale, loaded: Texts): void {
@@ -45,11 +44,13 @@ function apply(next: Locale, loaded: Texts): void {
   system.showLanguage(next)
 }
 
-/** Called once at launch: the language chosen last, else the system's. The texts of the sign-in screen are there then. */
+/** Called once at launch: the language chosen last, else the system's. Loads what the sign-in screen needs. */
 export async function initLocale(): Promise<void> {
+  // Most people keep the system's language: its texts come while the stored values are read.
+  loadStart(normalizeLocale(system.language)).catch(() => {})
   await store.ready
   const next = normalizeLocale(store.get('kalvio_language') || system.language)
-  apply(next, startOf(next))
+  apply(next, await loadStart(next))
   log('log', '[i18n] 初始化语言:', next)
 }
 
@@ -67,10 +68,10 @@ export async function ensureTexts(): Promise<void> {
 export async function setLocale(code: string): Promise<Locale> {
   const next = normalizeLocale(code)
   wanted = next
-  const others = await loadOthers(next)
+  const [start, others] = await Promise.all([loadStart(next), loadOthers(next)])
   if (wanted !== next) return next
   isComplete = true
-  apply(next, { ...startOf(next), ...others })
+  apply(next, { ...start, ...others })
   store.set('kalvio_language', next)
   log('log', '[i18n] 语言已切换:', next)
   bus.emit('locale-changed', next)
