@@ -2,8 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import * as http from '@/platform/http'
 import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
-import { deepLinkTarget, openHome } from '@/utils/deep-link'
-import { resumeSession } from '@/utils/session-start'
+import { deepLinkTarget, openHome } from '@/entry/deep-link'
+import { resumeSession } from '@/entry/session-start'
 import { startApp } from './start'
 
 const device = vi.hoisted(() => ({ launchedWith: '', open: (_link: string) => {}, top: 'login' }))

@@ -3,13 +3,13 @@ import * as bus from '@/platform/bus'
 import { inForeground, launchArgument, onHide, onLaunchArgument, onShow } from '@/platform/lifecycle'
 import * as pages from '@/platform/pages'
 import { checkAppUpdate } from '@/utils/app-update'
-import { getStoredUserId } from '@/utils/current-user'
-import { deepLinkRawUrl, deepLinkTarget, handleDeepLink, isUsable, parseDeepLink } from '@/utils/deep-link'
+import { getStoredUserId, isAtSignIn } from '@/utils/current-user'
+import { deepLinkRawUrl, deepLinkTarget, handleDeepLink, isUsable, parseDeepLink } from '@/entry/deep-link'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
-import { isAtSignIn, resumeSession } from '@/utils/session-start'
-import { cancelDelayedNotices, dropNotices, replayStoredNoticeOnShow } from './notices'
-import { listenToRealtimeEvents, startRealtime, stopNotificationPoll } from './realtime'
+import { resumeSession } from '@/entry/session-start'
+import { cancelDelayedNotices, dropNotices, replayStoredNoticeOnShow } from '@/notices/delivery'
+import { listenToRealtimeEvents, startRealtime, stopNotificationPoll } from '@/notices/realtime'
 
 const updateGapMs = 300_000
 

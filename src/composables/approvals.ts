@@ -7,7 +7,7 @@ import {
   resubmitGroupApproval,
   submitApproval,
 } from '@/utils/api'
-import { approvalOf, isGroup, type OrderRecord } from '@/utils/orders'
+import { approvalOf, isGroup, type OrderRecord } from '@/records/orders'
 import { firstOf } from '@/utils/replies'
 
 export interface ResolveOptions {

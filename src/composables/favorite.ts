@@ -7,7 +7,7 @@ import { addFavorite, checkFavorite, removeFavorite } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/markers'
-import { isGroup, type OrderRecord } from '@/utils/orders'
+import { isGroup, type OrderRecord } from '@/records/orders'
 import { useLatest } from './latest'
 import { useBus } from './screen'
 

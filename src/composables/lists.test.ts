@@ -78,66 +78,90 @@ describe('useSearch', () => {
   })
 })
 
-const setUp = (options: { onFail: 'empty' | 'keep'; clearOnReset?: boolean }) => {
-  const { waiting, ask } = answers<Page<string>>()
-  return { waiting, list: usePagedList({ load: ask, failed: () => 'failed', ...options }) }
-}
 const page = (rows: string[], more = true) => ({ rows, more, total: 9 })
 
 describe('usePagedList', () => {
-  it('asks for a failed page again and never for two at once', async () => {
-    const { waiting, list } = setUp({ onFail: 'empty' })
-    void list.reset()
-    waiting[0]!.give(page(['a']))
-    await settle()
+  const setUp = (grows = false) => {
+    const { waiting, ask } = answers<Page<string>>()
+    const list = usePagedList({ load: ask, id: (row) => row, failed: () => 'failed', grows })
+    const give = async (at: number, ...rows: string[]) => {
+      waiting[at]!.give(page(rows))
+      await settle()
+    }
+    const refuse = async (at: number) => {
+      waiting[at]!.refuse(new Error('gone'))
+      await settle()
+    }
+    return { list, waiting, give, refuse, asked: () => waiting.map(({ asked }) => asked) }
+  }
+
+  it('asks for a failed page again, never for two at once, and shows each row once', async () => {
+    const { list, waiting, give, refuse, asked } = setUp()
+    void list.load()
+    await give(0, 'a')
     void list.more()
     void list.more()
-    waiting[1]!.refuse(new Error('gone'))
-    await settle()
+    await refuse(1)
     expect([list.rows.value, list.failed.value, shownToast.value?.text]).toEqual([['a'], true, 'failed'])
     void list.more()
-    waiting[2]!.give(page(['b'], false))
+    waiting[2]!.give(page(['a', 'b'], false))
     await settle()
     void list.more()
-    expect(waiting.map(({ asked }) => asked)).toEqual([1, 2, 2])
+    expect(asked()).toEqual([1, 2, 2])
     expect([list.rows.value, list.hasMore.value, list.total.value]).toEqual([['a', 'b'], false, 9])
   })
 
-  it('lets a reset overtake a running page, and no page a reset', async () => {
-    const { waiting, list } = setUp({ onFail: 'keep' })
-    void list.reset()
-    waiting[0]!.give(page(['old']))
-    await settle()
+  it('lets a load overtake a running page, and keeps the rows when it fails', async () => {
+    const { list, give, refuse } = setUp()
+    void list.load()
+    await give(0, 'old')
     void list.more()
-    void list.reset()
-    waiting[1]!.give(page(['late']))
-    await settle()
+    void list.load()
+    await give(1, 'late')
     expect([list.rows.value, list.loading.value]).toEqual([['old'], true])
-    waiting[2]!.give(page(['new']))
-    await settle()
-    expect([list.rows.value, list.loading.value, list.loadingMore.value]).toEqual([['new'], false, false])
-    void list.reset({ silent: true })
-    void list.more()
-    expect(waiting.map(({ asked }) => asked)).toEqual([1, 2, 1, 1])
+    await refuse(2)
+    expect([list.rows.value, list.loading.value, list.loadingMore.value]).toEqual([['old'], false, false])
+    store.set('kalvio_tenant_id', 'T-other')
+    void list.refresh()
+    expect([list.rows.value, list.refreshing.value]).toEqual([[], true])
+    await refuse(3)
+    expect([list.failed.value, list.empty.value]).toEqual([true, false])
   })
 
-  it.each([
-    ['empty', []],
-    ['keep', ['a']],
-  ] as const)('a failed first page leaves the list %s', async (onFail, left) => {
-    const { waiting, list } = setUp({ onFail })
-    void list.reset()
-    waiting[0]!.give(page(['a']))
-    await settle()
-    void list.reset({ refresh: true })
-    waiting[1]!.refuse(new Error('gone'))
-    await settle()
-    expect([list.rows.value, list.refreshing.value]).toEqual([left, false])
-    store.set('kalvio_tenant_id', `T-${onFail}`)
-    void list.reset()
-    waiting[2]!.refuse(new Error('gone'))
-    await settle()
-    expect(list.rows.value).toEqual([])
+  it('renews all that is shown, without a word and without taking the user from the place', async () => {
+    const { list, give, refuse, asked } = setUp()
+    void list.load()
+    await give(0, 'a', 'b')
+    void list.more()
+    await give(1, 'c', 'd')
+    shownToast.value = null
+    void list.renew()
+    await refuse(2)
+    expect([list.rows.value.length, list.failed.value, shownToast.value]).toEqual([4, false, null])
+    void list.renew()
+    await give(3, 'new', 'a')
+    expect(list.rows.value.length).toBe(4)
+    await give(4, 'b', 'c')
+    expect([list.rows.value, asked()]).toEqual([
+      ['new', 'a', 'b', 'c', 'd'],
+      [1, 2, 1, 1, 2],
+    ])
+  })
+
+  it('joins new rows on top without reading on, and lets a further page go first', async () => {
+    const { list, give, asked } = setUp(true)
+    void list.load()
+    await give(0, 'c', 'd')
+    void list.more()
+    await give(1, 'e', 'f')
+    void list.renew()
+    void list.more()
+    await give(3, 'f', 'g')
+    await give(4, 'b', 'c')
+    expect([list.rows.value, asked()]).toEqual([
+      ['b', 'c', 'd', 'e', 'f', 'g'],
+      [1, 2, 1, 3, 1],
+    ])
   })
 })
 

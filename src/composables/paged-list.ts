@@ -1,7 +1,6 @@
-import { computed, readonly, ref, shallowRef, type ComputedRef, type Ref, type ShallowRef } from 'vue'
-import * as store from '@/platform/store'
+import { computed, type ComputedRef } from 'vue'
 import { toast } from '@/platform/toast'
-import { useLatest } from './latest'
+import { useLoad } from './load'
 
 export interface Page<T> {
   rows: T[]
@@ -11,132 +10,153 @@ export interface Page<T> {
 
 export interface PagedListOptions<T> {
   load(page: number): Promise<Page<T>>
+  /** Names a row: one that a further page brings again is shown once. Without it no two rows are the same. */
+  id?(row: T): string | number
+  /** What the list is about, such as its tab. The rows of another one go as soon as it is asked for. */
+  about?(): unknown
   /** Fetches what the rows need before they are shown. */
   prepare?(rows: T[]): Promise<void>
-  /** Joins a further page; by default it is appended. */
-  merge?(old: T[], rows: T[]): T[]
-  /** Rows go when a reset starts; else they stay until the reply. Those of another tenant always go. */
-  clearOnReset?: boolean
-  /** What a failed first page leaves: an empty list, or the rows shown so far. */
-  onFail: 'empty' | 'keep'
-  /** The text to tell, or null to say nothing. */
+  /**
+   * New rows only ever come on top and old ones don't change: a quiet reload then stops at the first row that is
+   * known. Otherwise it reads all pages that are shown.
+   */
+  grows?: boolean
+  /** The text that tells a failure, or null to say nothing. Never called for what nobody asked for. */
   failed?(error: unknown, first: boolean): string | null
 }
 
 export interface PagedList<T> {
-  rows: Readonly<ShallowRef<T[]>>
-  total: Readonly<Ref<number | undefined>>
-  /** The first page is on its way. A silent reset doesn't show it. */
-  loading: Readonly<Ref<boolean>>
-  loadingMore: Readonly<Ref<boolean>>
-  /** A reset asked for by pulling down is on its way. */
-  refreshing: Readonly<Ref<boolean>>
+  rows: ComputedRef<T[]>
+  total: ComputedRef<number | undefined>
+  /** The first page is on its way, and somebody waits for it. */
+  loading: ComputedRef<boolean>
+  loadingMore: ComputedRef<boolean>
+  /** The list was pulled down and loads. */
+  refreshing: ComputedRef<boolean>
   /** The last load failed; the next `more` asks for the same page again. */
-  failed: Readonly<Ref<boolean>>
-  hasMore: Readonly<Ref<boolean>>
-  /** Nothing there, or nothing that could be loaded (`failed`). */
+  failed: ComputedRef<boolean>
+  error: Readonly<{ value: unknown }>
+  hasMore: ComputedRef<boolean>
+  /** Read, and nothing there. */
   empty: ComputedRef<boolean>
-  reset(options?: { silent?: boolean; refresh?: boolean }): Promise<void>
+  idOf(row: T): string | number
+  /** The first page, in place of the rows shown so far; they stay until it is there. */
+  load(): Promise<void>
+  /** The same after a pull. */
+  refresh(): Promise<void>
+  /** All that is shown, unasked: the user keeps the place in the list, and a failure changes nothing. */
+  renew(): Promise<void>
   more(): Promise<void>
-  /** Forgets the rows and whatever runs: the list is about something else now. */
+  /** Forgets the rows and whatever runs. */
   clear(): void
   /** Writes rows that changed on the device, such as a star or a rating. */
   update(change: (rows: T[]) => T[]): void
 }
 
-/** Rows, page, total and flags of one list. */
-export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
-  const {
-    load,
-    prepare,
-    merge = (old, rows) => [...old, ...rows],
-    clearOnReset = false,
-    onFail,
-    failed: tell,
-  } = options
-  const rows = shallowRef<T[]>([])
-  const total = ref<number>()
-  const loading = ref(false)
-  const loadingMore = ref(false)
-  const refreshing = ref(false)
-  const failed = ref(false)
-  const hasMore = ref(false)
-  const settled = ref(false)
-  const latest = useLatest()
-  let page = 0
-  let tenant: string | undefined
-  /** Also while a silent one shows nothing: a further page of the old rows must not overtake it. */
-  let resetting = false
+type Wanted = 'first' | 'pulled' | 'more' | 'shown'
 
-  async function fetchPage(wanted: number): Promise<void> {
-    const first = wanted === 1
-    const isCurrent = latest.start()
-    failed.value = false
-    try {
-      const reply = await load(wanted)
-      if (!isCurrent()) return
-      await prepare?.(reply.rows)
-      if (!isCurrent()) return
-      rows.value = first ? reply.rows : merge(rows.value, reply.rows)
-      total.value = reply.total
-      hasMore.value = reply.more
-      page = wanted
-    } catch (error) {
-      if (!isCurrent()) return
-      failed.value = true
-      if (first && onFail === 'empty') {
-        rows.value = []
-        total.value = undefined
-        hasMore.value = false
-        page = 0
-      }
-      const text = tell?.(error, first)
+interface Shown<T> extends Page<T> {
+  page: number
+}
+
+/** Rows, page, total and flags of one list. A failure keeps the rows. */
+export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
+  const { load: ask, id = (row: T) => row as string, about, prepare, grows = false, failed } = options
+  let renewal: Promise<unknown> | null = null
+  let isOwed = false
+
+  const state = useLoad<Shown<T>, [Wanted]>(read, {
+    about,
+    failed(error, wanted) {
+      const text = failed?.(error, wanted !== 'more')
       if (text) toast(text)
-    } finally {
-      if (latest.isLast(isCurrent)) {
-        loading.value = loadingMore.value = refreshing.value = resetting = false
-        settled.value = true
-      }
-    }
+    },
+  })
+  const shown = () => state.value.value
+
+  async function readPage(page: number): Promise<Shown<T>> {
+    const reply = await ask(page)
+    await prepare?.(reply.rows)
+    return { ...reply, page }
   }
 
+  async function read(wanted: Wanted): Promise<Shown<T>> {
+    const before = shown()
+    if (wanted === 'more' && before) return joined(before, await readPage(before.page + 1))
+    let fresh = await readPage(1)
+    if (wanted !== 'shown' || !before) return fresh
+    // Each page tells whether there is another one.
+    // oxlint-disable-next-line no-await-in-loop
+    while (fresh.more && !reaches(fresh, before)) fresh = joined(fresh, await readPage(fresh.page + 1))
+    return withRest(fresh, before)
+  }
+
+  const reaches = (fresh: Shown<T>, before: Shown<T>) =>
+    fresh.page >= before.page || (grows && restOf(fresh, before) !== null)
+
+  /** The rows below the last fresh one, or null when it wasn't shown before. */
+  function restOf(fresh: Shown<T>, before: Shown<T>): T[] | null {
+    const last = fresh.rows.at(-1)
+    const at = last === undefined ? -1 : before.rows.findIndex((row) => id(row) === id(last))
+    return at < 0 ? null : before.rows.slice(at + 1)
+  }
+
+  /** New rows on top push as many out of the pages that were read: those stay below. */
+  function withRest(fresh: Shown<T>, before: Shown<T>): Shown<T> {
+    const rest = fresh.more ? restOf(fresh, before) : null
+    if (!rest?.length) return fresh
+    return { ...joined(fresh, { ...fresh, rows: rest }), page: before.page, more: before.more }
+  }
+
+  function joined(old: Shown<T>, next: Shown<T>): Shown<T> {
+    const known = new Set(old.rows.map(id))
+    return { ...next, rows: [...old.rows, ...next.rows.filter((row) => !known.has(id(row)))] }
+  }
+
+  async function renew(): Promise<void> {
+    // A further page that somebody waits for isn't overtaken.
+    if (state.asking.value?.[0] === 'more') {
+      isOwed = true
+      return
+    }
+    isOwed = false
+    const running = state.renew('shown')
+    renewal = running
+    await running
+    if (renewal === running) renewal = null
+  }
+
+  const isAsking = (wanted: Wanted) => computed(() => state.asking.value?.[0] === wanted)
+  const loadingMore = isAsking('more')
+  const refreshing = isAsking('pulled')
+  const hasMore = computed(() => shown()?.more ?? false)
+
   return {
-    rows,
-    total: readonly(total),
-    loading: readonly(loading),
-    loadingMore: readonly(loadingMore),
-    refreshing: readonly(refreshing),
-    failed: readonly(failed),
-    hasMore: readonly(hasMore),
-    empty: computed(() => settled.value && !loading.value && rows.value.length === 0),
-    async reset({ silent = false, refresh = false } = {}) {
-      loading.value = !silent
-      refreshing.value = refresh
-      loadingMore.value = false
-      resetting = true
-      const current = store.get('kalvio_tenant_id')
-      if (clearOnReset || current !== tenant) {
-        rows.value = []
-        hasMore.value = false
-      }
-      tenant = current
-      await fetchPage(1)
-    },
+    rows: computed(() => shown()?.rows ?? []),
+    total: computed(() => shown()?.total),
+    loading: isAsking('first'),
+    loadingMore,
+    refreshing,
+    failed: state.failed,
+    error: state.error,
+    hasMore,
+    empty: computed(() => !state.loading.value && shown()?.rows.length === 0),
+    idOf: id,
+    load: async () => void (await state.load('first')),
+    refresh: async () => void (await state.load('pulled')),
+    renew,
     async more() {
-      if (resetting || loadingMore.value || !hasMore.value) return
-      loadingMore.value = true
-      await fetchPage(page + 1)
+      if (state.loading.value || !hasMore.value) return
+      // The user waits for this page, and nobody for a renewal that a weak network holds up.
+      isOwed ||= renewal !== null
+      renewal = null
+      await state.load('more')
+      if (isOwed && !state.failed.value) await renew()
     },
-    clear() {
-      latest.drop()
-      rows.value = []
-      total.value = undefined
-      hasMore.value = failed.value = settled.value = false
-      loading.value = loadingMore.value = refreshing.value = resetting = false
-      page = 0
-    },
+    clear: state.clear,
     update(change) {
-      rows.value = change(rows.value)
+      const { value } = state.value
+      if (value) state.set({ ...value, rows: change(value.rows) })
     },
   }
 }

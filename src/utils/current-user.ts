@@ -1,4 +1,5 @@
 /** The signed-in user as stored. Read afresh each time: sign-in and sign-out change it under everyone's feet. */
+import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
 import type { User } from '@/types'
 
@@ -34,3 +35,6 @@ export function userIdIn(value: unknown): string | null {
 export function getStoredUserName(): string | null {
   return storedUser()?.username || store.get('kalvio_username') || null
 }
+
+/** Until home opens, nobody knows whether the stored user is the one who holds the device. */
+export const isAtSignIn = (): boolean => ['', 'login'].includes(pages.top())

@@ -4,7 +4,11 @@ import * as bus from '@/platform/bus'
 import { failure } from '@/platform/failures'
 import * as store from '@/platform/store'
 import { ensureTexts, getCurrentLocale, initLocale, normalizeLocale, setLocale, translate } from './i18n'
-import { localizedEquipmentType, localizeEquipmentRecord, pickLocalizedText } from './localized-record'
+import {
+  localizedEquipmentType,
+  localizeEquipmentRecord,
+  pickLocalizedText,
+} from '@/records/localized-record'
 
 let warned: MockInstance
 beforeEach(() => {

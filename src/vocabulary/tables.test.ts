@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { isDispatchNotification, notificationCategory } from './alerts'
+import { isDispatchNotification, notificationCategory } from '@/notices/words'
 import { approvalStatus, detailApprovalStatus } from './approval-status'
 import { cardHealth, popupHealth } from './equipment-health'
 import { countStatus, equipmentClass, markerTone, popupEquipmentClass } from './equipment-status'

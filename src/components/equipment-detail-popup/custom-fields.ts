@@ -1,7 +1,7 @@
 /** The fields that a company added to its equipment records, read by their definitions. */
 import type { Fact } from '@/components/base/FactList.vue'
 import { getCurrentLocale, translate } from '@/utils/i18n'
-import { groupInOrder } from '@/utils/group-in-order'
+import { groupInOrder } from '@/records/group-in-order'
 import { firstText } from '@/utils/replies'
 
 type Row = Record<string, unknown>

@@ -3,7 +3,7 @@ import { faBuilding, faCalendar, faTag, faUser, type IconDefinition } from '@for
 import type { GroupStatusSummary, HierarchyGroup, WorkOrder } from '@/types'
 import { formatTime } from '@/utils/format'
 import { translate as t } from '@/utils/i18n'
-import { assignee, assignees, groupTitle } from '@/utils/orders'
+import { assignee, assignees, groupTitle } from '@/records/orders'
 import type { Tag } from '@/vocabulary/label'
 import { drawerLabels } from '@/vocabulary/order-status'
 import { approvalPriorityLabels, listPriority } from '@/vocabulary/priority'

@@ -5,7 +5,7 @@ import { useSearch } from '@/composables/search'
 import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
 import { translate } from '@/utils/i18n'
-import { localizedEquipmentName, localizedEquipmentType } from '@/utils/localized-record'
+import { localizedEquipmentName, localizedEquipmentType } from '@/records/localized-record'
 import { writeLog } from '@/utils/log'
 import { firstText, readList } from '@/utils/replies'
 
@@ -61,8 +61,7 @@ export function useEquipmentChoice() {
       const rows = readList<Equipment>(reply)
       return { rows, more: rows.length >= pageSize }
     },
-    merge: mergeById,
-    onFail: 'keep',
+    id: (row) => row.equipment_id,
     failed(error) {
       log('加载设备列表失败:')(error)
       return translate('common.loadFailed')
@@ -96,7 +95,7 @@ export function useEquipmentChoice() {
       return { text: loaded ? `已加载全部 ${loaded} 个设备` : '', more: false }
     }),
     async open() {
-      if (!all.rows.value.length) await all.reset()
+      if (!all.rows.value.length) await all.load()
     },
     async more() {
       if (!searches.value) await all.more()

@@ -7,7 +7,7 @@ import { useOptions } from '@/composables/options'
 import type { HierarchyGroup, MaterialRecord } from '@/types'
 import { getSpareParts, getWorkOrderMaterials } from '@/utils/api'
 import { writeLog } from '@/utils/log'
-import { childrenOf } from '@/utils/orders'
+import { childrenOf } from '@/records/orders'
 import { firstOf, firstText, readList } from '@/utils/replies'
 
 type Row = Record<string, unknown>

@@ -1,6 +1,6 @@
 /** What the drawer says of a work order or a group. */
 import type { Locale, MaterialRecord, WorkOrder } from '@/types'
-import { localizedEquipmentName } from '@/utils/localized-record'
+import { localizedEquipmentName } from '@/records/localized-record'
 import { firstOf } from '@/utils/replies'
 import { tagOf, type Tag } from '@/vocabulary/label'
 import { drawerLabels, drawerStatus, isDraftCompleted } from '@/vocabulary/order-status'

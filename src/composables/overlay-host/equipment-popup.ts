@@ -18,7 +18,7 @@ import {
   getEquipmentSpareUsageHistory,
 } from '@/utils/api'
 import { translate } from '@/utils/i18n'
-import { localizeEquipmentRecord } from '@/utils/localized-record'
+import { localizeEquipmentRecord } from '@/records/localized-record'
 import { writeLog } from '@/utils/log'
 import { can, requirePermission } from '@/utils/permissions'
 import { hasMoreRows, readList } from '@/utils/replies'
@@ -81,7 +81,7 @@ export function useEquipmentPopup(
   const summaryLoading = ref(false)
   const historyOf = (tab: HistoryTab) =>
     usePagedList<HistoryRow>({
-      onFail: 'keep',
+      about: () => equipment.value?.equipment_id,
       async load(page) {
         const id = equipment.value?.equipment_id
         if (!id) return { rows: [], more: false }
@@ -102,8 +102,8 @@ export function useEquipmentPopup(
 
   /** A tab that has its rows is not asked for again. */
   async function showTab(tab: HistoryTab): Promise<void> {
-    const { rows, loading, reset } = history[tab]
-    if (equipment.value?.equipment_id && !rows.value.length && !loading.value) await reset()
+    const { rows, loading, load } = history[tab]
+    if (equipment.value?.equipment_id && !rows.value.length && !loading.value) await load()
   }
 
   async function loadSummary(id: string, isCurrent: () => boolean): Promise<void> {

@@ -3,7 +3,7 @@
  * `components/overlay-host/OverlayHostView.vue` draws it.
  */
 import type { Equipment, WorkOrder } from '@/types'
-import type { OrderRecord } from '@/utils/orders'
+import type { OrderRecord } from '@/records/orders'
 import { useEquipmentPopup, type EquipmentPopupOptions } from './equipment-popup'
 import { useOrderDrawer, type OrderDrawerOptions } from './order-drawer'
 

@@ -10,7 +10,7 @@ import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
 import { translate } from '@/utils/i18n'
-import { localizedEquipmentName } from '@/utils/localized-record'
+import { localizedEquipmentName } from '@/records/localized-record'
 import { writeLog } from '@/utils/log'
 import {
   childrenOf,
@@ -21,7 +21,7 @@ import {
   mayStart,
   placeholderGroup,
   type OrderRecord,
-} from '@/utils/orders'
+} from '@/records/orders'
 import { openDetail, openGroupList, type StartAction } from './starts'
 
 export interface OrderDrawerOptions {

@@ -205,10 +205,10 @@ describe('the equipment popup', () => {
     await flushPromises()
     expect(maintenance.rows.value).toEqual([])
 
-    const rows = Array.from({ length: 10 }, (_, n) => ({ work_order_id: `W-${n}` }))
+    const rows = () => Array.from({ length: 10 }, (_, n) => ({ work_order_id: `W-${n}` }))
     vi.mocked(api.getEquipmentRepairHistory)
       .mockResolvedValueOnce([])
-      .mockResolvedValue({ items: rows, total: 20 })
+      .mockImplementation(async () => ({ items: rows(), total: 20 }))
     for (let times = 0; times < 3; times += 1) await popup!.showTab('repair')
     expect(api.getEquipmentRepairHistory).toHaveBeenCalledTimes(2)
     await repair.more()

@@ -9,7 +9,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { switchToMainTab } from '@/utils/main-tab'
 import { putOnce } from '@/utils/markers'
-import { childrenOf, firstChild, isGroup, type OrderRecord } from '@/utils/orders'
+import { childrenOf, firstChild, isGroup, type OrderRecord } from '@/records/orders'
 import { isStartInspection } from '@/vocabulary/inspection-types'
 import { canStartOrder } from '@/vocabulary/order-status'
 

@@ -5,9 +5,9 @@ import { toast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
 import { getWorkbenchOverview, getWorkOrders } from '@/utils/api'
 import { getStoredUserId } from '@/utils/current-user'
-import { foldGroups, type FoldedOrder } from '@/utils/fold-groups'
+import { foldGroups, type FoldedOrder } from '@/records/fold-groups'
 import { translate } from '@/utils/i18n'
-import { localizedEquipmentName } from '@/utils/localized-record'
+import { localizedEquipmentName } from '@/records/localized-record'
 import { writeLog } from '@/utils/log'
 import { homeStatus } from '@/vocabulary/order-status'
 
@@ -52,7 +52,7 @@ export async function loadPendingWork(): Promise<FoldedOrder[]> {
 export function usePendingWork() {
   const list = usePagedList<FoldedOrder>({
     load: async () => ({ rows: await loadPendingWork(), more: false }),
-    onFail: 'keep',
+    id: (item) => (item.isGroup ? item.hierarchy_group_id : item.work_order_id),
     failed(error) {
       writeLog('error', 'pages/index', '[Home] 加载待办任务失败:', error)
       toast(`${translate('common.loadFailed')}: ${(error as Error).message}`, { duration: 3000 })

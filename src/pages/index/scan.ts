@@ -6,9 +6,9 @@ import { scanCode } from '@/composables/scan'
 import { usePage } from '@/platform/pages'
 import { hideToast, toast } from '@/platform/toast'
 import type { Equipment } from '@/types'
-import { findEquipment } from '@/utils/find-equipment'
+import { findEquipment } from '@/records/find-equipment'
 import { translate } from '@/utils/i18n'
-import { localizeEquipmentRecord } from '@/utils/localized-record'
+import { localizeEquipmentRecord } from '@/records/localized-record'
 
 /** The text without its percent-encoding, also when it was encoded twice. */
 export function decodeScanned(text: string): string {

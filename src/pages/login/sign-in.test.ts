@@ -2,7 +2,7 @@ import { effectScope, reactive, type EffectScope } from 'vue'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import * as store from '@/platform/store'
 import { shownToast } from '@/platform/toast'
-import { openHome } from '@/utils/deep-link'
+import { openHome } from '@/entry/deep-link'
 import { initLocale } from '@/utils/i18n'
 import { outcomeOf, useServerSettings } from './server-settings'
 import { useSignIn } from './sign-in'
@@ -15,7 +15,7 @@ interface Sent {
 }
 const request = vi.hoisted(() => vi.fn())
 vi.mock('@/platform/http', () => ({ request }))
-vi.mock('@/utils/deep-link', () => ({ openHome: vi.fn() }))
+vi.mock('@/entry/deep-link', () => ({ openHome: vi.fn() }))
 
 const east = { tenant_id: 'T-1', tenant_name: 'East', tenant_code: 'e' }
 const port = { tenant_id: 'T-2', tenant_name: 'Port', tenant_code: 'p' }

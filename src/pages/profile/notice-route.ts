@@ -1,6 +1,6 @@
 import type { TopNotice } from '@/types'
 import { groupedWorkOrderTarget } from '@/utils/main-tab'
-import type { NoticeRoute } from '@/utils/notice-route'
+import type { NoticeRoute } from '@/notices/notice-route'
 
 /** Where a notice leads from the profile. The business type counts as sent, and everything leads somewhere. */
 export function routeFromProfile(notice: TopNotice): NoticeRoute {

@@ -1,7 +1,7 @@
 /** Notifications, sensor alerts and certificates. */
 import type { Notification } from '@/types'
-import type { Labels } from './label'
-import { asText, isOneOf } from './word'
+import type { Labels } from '@/vocabulary/label'
+import { asText, isOneOf } from '@/vocabulary/word'
 
 export const sensorLevelLabels: Labels = {
   info: { key: 'sensorAlert.level.info', tone: 'info' },

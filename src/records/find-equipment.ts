@@ -1,7 +1,7 @@
 /** Finds an equipment by the words of a scan, an alert, a favourite or a route. */
 import type { Equipment } from '@/types'
-import { getEquipment, getEquipments } from './api'
-import { readList } from './replies'
+import { getEquipment, getEquipments } from '@/utils/api'
+import { readList } from '@/utils/replies'
 
 export interface FindOptions {
   /** Whether a record is the one that the word means. */

@@ -3,8 +3,8 @@ import { onScopeDispose, shallowRef, type ShallowRef } from 'vue'
 import type { Page } from '@/platform/pages'
 import type { Events, TopNotice } from '@/types'
 import { translate } from '@/utils/i18n'
-import { forgetStoredNotice, takeStoredNotice } from '@/utils/stored-notice'
-import { useBus } from './screen'
+import { forgetStoredNotice, takeStoredNotice } from './stored-notice'
+import { useBus } from '@/composables/screen'
 
 export interface ShownNotice {
   title: string

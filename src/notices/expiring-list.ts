@@ -1,8 +1,8 @@
 /** Short-lived notes about a user, newest first. */
 import * as store from '@/platform/store'
 import type { ApprovalNoticeSuppression } from '@/types'
-import { getStoredUserId, getStoredUserName } from './current-user'
-import { writeLog } from './log'
+import { getStoredUserId, getStoredUserName } from '@/utils/current-user'
+import { writeLog } from '@/utils/log'
 
 interface Entries {
   kalvio_approval_notice_suppression: ApprovalNoticeSuppression

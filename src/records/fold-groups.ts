@@ -1,6 +1,6 @@
 /** Lists of work orders in which the orders of one group stand as one card. */
 import type { HierarchyGroup, WorkOrder } from '@/types'
-import { readTime } from './format'
+import { readTime } from '@/utils/format'
 import { rootChild, rootEquipmentName } from './orders'
 import { localizedEquipmentName } from './localized-record'
 

@@ -8,17 +8,13 @@ import { socket, type Socket } from '@/platform/socket'
 import * as store from '@/platform/store'
 import type { Off } from '@/types'
 import { getNotifications } from '@/utils/api'
-import { isNotificationDismissed } from '@/utils/approval-echo'
+import { isNotificationDismissed } from './approval-echo'
 import { getStoredUserId, getStoredUserName } from '@/utils/current-user'
 import { writeLog } from '@/utils/log'
-import { withNotificationKeys } from '@/utils/notification-text'
+import { withNotificationKeys } from './notification-text'
 import { defaultServerAddress, getServerBaseUrl } from '@/utils/server-address'
-import { handleRealtimeNotification } from './notices'
-import {
-  forgetNotificationSignatures,
-  isSignatureSeen,
-  rememberNotificationSignature,
-} from './notice-signatures'
+import { handleRealtimeNotification } from './delivery'
+import { forgetNotificationSignatures, isSignatureSeen, rememberNotificationSignature } from './signatures'
 
 const socketPort = 8765
 const maxReconnects = 10

@@ -1,12 +1,12 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { WorkOrder } from '@/types'
 import { homeStatus, previewStatus } from '@/vocabulary/order-status'
-import { getEquipment, getEquipments, getHierarchyGroups } from './api'
+import { getEquipment, getEquipments, getHierarchyGroups } from '@/utils/api'
 import { findEquipment } from './find-equipment'
 import { foldGroups } from './fold-groups'
 import * as orders from './orders'
 
-vi.mock('./api', () => ({ getEquipment: vi.fn(), getEquipments: vi.fn(), getHierarchyGroups: vi.fn() }))
+vi.mock('@/utils/api', () => ({ getEquipment: vi.fn(), getEquipments: vi.fn(), getHierarchyGroups: vi.fn() }))
 
 const order = (id: string, more: Partial<WorkOrder> = {}): WorkOrder => ({ work_order_id: id, ...more })
 const group = (work_orders: WorkOrder[], more = {}) => ({ hierarchy_group_id: 'HG-1', work_orders, ...more })

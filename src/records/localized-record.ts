@@ -1,7 +1,7 @@
 /** Picks the current language's text out of records that carry their texts in several languages. */
 import type { Equipment, LocalizedEquipment } from '@/types'
-import { getCurrentLocale } from './i18n'
-import { firstText } from './replies'
+import { getCurrentLocale } from '@/utils/i18n'
+import { firstText } from '@/utils/replies'
 
 type Row = Record<string, unknown>
 

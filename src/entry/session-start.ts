@@ -3,13 +3,9 @@
  * runs once, and only it opens home.
  */
 import { isFailure } from '@/platform/failures'
-import * as pages from '@/platform/pages'
 import { openHome } from './deep-link'
-import { writeLog } from './log'
-import { MobileAuth } from './mobile-auth'
-
-/** Until home opens, nobody knows whether the stored user is the one who holds the device. */
-export const isAtSignIn = (): boolean => ['', 'login'].includes(pages.top())
+import { writeLog } from '@/utils/log'
+import { MobileAuth } from '@/utils/mobile-auth'
 
 /** Opens home for who is signed in. False when it could not be opened: nobody is signed in then. */
 export async function enterHome(): Promise<boolean> {

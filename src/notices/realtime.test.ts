@@ -25,7 +25,7 @@ vi.mock('@/platform/lifecycle', () => ({ inForeground: () => inForeground }))
 vi.mock('@/platform/pages', async (original) => ({ ...(await original<object>()), top: () => top() }))
 
 const realtime = await import('./realtime')
-const { replayStoredNoticeOnShow } = await import('./notices')
+const { replayStoredNoticeOnShow } = await import('./delivery')
 
 const heard: string[] = []
 const order = (id: string) => ({ id, business_type: 'work_order_assigned', title: id })

@@ -1,9 +1,9 @@
 /** What screens read from single and grouped work orders, past the many forms in which they arrive. */
 import type { GroupStatusSummary, HierarchyGroup, WorkOrder } from '@/types'
 import { drawerStatus, isDraftCompleted } from '@/vocabulary/order-status'
-import { getHierarchyGroups, getWorkOrder } from './api'
-import { storedUser } from './current-user'
-import { translate } from './i18n'
+import { getHierarchyGroups, getWorkOrder } from '@/utils/api'
+import { storedUser } from '@/utils/current-user'
+import { translate } from '@/utils/i18n'
 import { localizedEquipmentName } from './localized-record'
 
 /** A work order or a group, as a list row or a drawer holds it. */

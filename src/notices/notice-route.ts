@@ -7,8 +7,8 @@ import {
   openGroupedWorkOrderTarget,
   setMainTabSource,
   switchToMainTab,
-} from './main-tab'
-import { firstText } from './replies'
+} from '@/utils/main-tab'
+import { firstText } from '@/utils/replies'
 
 export type DispatchView = 'dispatch-mgmt' | 'quick-assign'
 

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import * as store from '@/platform/store'
-import { setLocale } from './i18n'
+import { setLocale } from '@/utils/i18n'
 import {
   deriveNotificationKeys,
   formatDispatchNote,

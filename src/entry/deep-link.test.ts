@@ -4,14 +4,14 @@ import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
 import { toast } from '@/platform/toast'
 import { deepLinkTarget, handleDeepLink, parseDeepLink } from './deep-link'
-import { apiRequest, RequestError } from './request'
+import { apiRequest, RequestError } from '@/utils/request'
 
 vi.mock('@/platform/toast', () => ({ toast: vi.fn() }))
 vi.mock('@/platform/pages', async (original) => ({
   ...(await original<object>()),
   push: vi.fn(async () => {}),
 }))
-vi.mock('./request', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
+vi.mock('@/utils/request', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
 
 const plain = (businessType: string, businessId: string, targetUser = '') => ({
   businessType,

@@ -6,7 +6,7 @@
 import * as store from '@/platform/store'
 import { system } from '@/platform/system'
 import type { Notification, NotificationTextKeys } from '@/types'
-import { translate } from './i18n'
+import { translate } from '@/utils/i18n'
 
 type Fields = Record<string, unknown>
 type Params = Record<string, unknown>
