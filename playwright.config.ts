@@ -3,9 +3,9 @@ import { filmOf } from './e2e/camera'
 import { findChromium } from './scripts/setup.mjs'
 
 // The app talks to ports 8000 and 8765 of its own host. The browser is told to find them on these two,
-// so that the tests run beside a started app.
-const port = 18000
-const socketPort = 18765
+// so that the tests run beside a started app, and with another TEST_PORT beside each other.
+const port = Number(process.env.TEST_PORT ?? 18000)
+const socketPort = port + 765
 
 export default defineConfig({
   testDir: 'e2e',

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 
 /** Where the tests themselves reach the demo server; the app finds it on its usual port. */
-export const server = 'http://127.0.0.1:18000'
+export const server = `http://127.0.0.1:${process.env.TEST_PORT ?? 18000}`
 
 /** Signs in through the form and waits for the home screen. */
 export async function signIn(page: Page, name = 'demo', address = '/') {
