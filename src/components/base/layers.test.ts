@@ -5,6 +5,7 @@ import { chooseSource } from '@/composables/choose-source'
 import { confirm } from '@/composables/confirm'
 import { useExclusiveOpen } from '@/composables/exclusive-open'
 import { newScreen, stack, tell } from '@/platform/pages'
+import { setLocale } from '@/utils/i18n'
 import ConfirmHost from './ConfirmHost.vue'
 import SelectField from './SelectField.vue'
 import Sheet from './Sheet.vue'
@@ -154,4 +155,25 @@ it('keeps the focus when it shows something else than what had it', async () => 
   more.value = false
   await sheet.setProps({ title: 'Two' })
   expect(document.activeElement).toBe(dialog())
+})
+
+it('asks before a half-filled form is thrown away, once', async () => {
+  await setLocale('zh-CN')
+  host()
+  const sheet = mount(Sheet, {
+    props: { open: true, title: 'Parts', unsaved: true },
+    attachTo: document.body,
+  })
+  await nextTick()
+  const answer = async (text: string) => {
+    inBody('.mask')!.click()
+    inBody('.mask')!.click()
+    await nextTick()
+    button(text).click()
+    await flushPromises()
+  }
+  await answer('继续填写')
+  expect(sheet.emitted('close')).toBeUndefined()
+  await answer('放弃')
+  expect(sheet.emitted('close')).toHaveLength(1)
 })
