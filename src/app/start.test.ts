@@ -55,9 +55,32 @@ test('a session that is still good leads home once, and a link opens there', asy
   ])
 })
 
-test('without an answer the user is signed out, and the link waits for the next sign-in', async () => {
+const answer = (status: number) => async () => ({ status, headers: {}, body: {} })
+const silence = () => new Promise<never>(() => {})
+const noNetwork = () => Promise.reject(new Error('no network'))
+
+test.each([
+  ['no network', noNetwork],
+  ['a server that is down', answer(503)],
+  ['no reply', silence],
+])('with %s the stored user goes on, and is checked when the network is back', async (_, ask) => {
+  vi.mocked(http.request).mockImplementation(ask)
+  startApp()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(pages.replaceAll).toHaveBeenCalledExactlyOnceWith('index')
+  expect(store.get('kalvio_token')).toBe('T')
+  if (ask === silence) return
+
+  vi.mocked(http.request).mockImplementation(answer(401))
+  dispatchEvent(new Event('online'))
+  await vi.advanceTimersByTimeAsync(100)
+  expect(pages.replaceAll).toHaveBeenLastCalledWith('login')
+  expect(store.get('kalvio_token')).toBeUndefined()
+})
+
+test.each([401, 403])('a %i ends the session with its notices, and a link waits', async (status) => {
   store.set('kalvio_workorders_notice', { title: 'for U-1' })
-  vi.mocked(http.request).mockRejectedValue(new Error('no network'))
+  vi.mocked(http.request).mockImplementation(answer(status))
   startApp()
   await vi.advanceTimersByTimeAsync(5000)
   expect([store.get('kalvio_token'), store.get('kalvio_workorders_notice')]).toEqual([undefined, undefined])
@@ -68,4 +91,17 @@ test('without an answer the user is signed out, and the link waits for the next 
   await openHome()
   await vi.advanceTimersByTimeAsync(800)
   expect(opened()).toEqual([['approval-detail', { id: 'AP-1' }]])
+})
+
+test('a late 401 leads from home to the sign-in screen', async () => {
+  vi.mocked(http.request).mockImplementation(async ({ url }) => {
+    if (!url.endsWith('/me')) return answer(200)()
+    await new Promise((resolve) => setTimeout(resolve, 4000))
+    return answer(401)()
+  })
+  startApp()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(device.top).toBe('index')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(device.top).toBe('login')
 })

@@ -2,12 +2,13 @@
 import * as bus from '@/platform/bus'
 import { inForeground, launchArgument, onHide, onLaunchArgument, onShow } from '@/platform/lifecycle'
 import * as pages from '@/platform/pages'
+import { system } from '@/platform/system'
 import { checkAppUpdate } from '@/utils/app-update'
 import { getStoredUserId, isAtSignIn } from '@/utils/current-user'
 import { deepLinkRawUrl, deepLinkTarget, handleDeepLink, isUsable, parseDeepLink } from '@/entry/deep-link'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
-import { resumeSession } from '@/entry/session-start'
+import { checkAgain, resumeSession } from '@/entry/session-start'
 import { cancelDelayedNotices, dropNotices, replayStoredNoticeOnShow } from '@/notices/delivery'
 import { listenToRealtimeEvents, startRealtime, stopNotificationPoll } from '@/notices/realtime'
 
@@ -80,6 +81,7 @@ function show(): void {
   takeNewLink(launchArgument())
   startRealtime()
   MobileAuth.startSessionHeartbeat()
+  checkAgain()
   replayStoredNoticeOnShow()
   scheduleSilentUpdateCheck(false)
 }
@@ -99,5 +101,6 @@ export function startApp(): void {
   void launch()
   onShow(show)
   onHide(hide)
+  system.onNetwork((online) => online && checkAgain())
   if (inForeground()) show()
 }

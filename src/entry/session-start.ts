@@ -3,38 +3,64 @@
  * runs once, and only it opens home.
  */
 import { isFailure } from '@/platform/failures'
-import { openHome } from './deep-link'
+import * as pages from '@/platform/pages'
+import { toast } from '@/platform/toast'
+import { isAtSignIn } from '@/utils/current-user'
+import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
+import { openHome } from './deep-link'
 
-/** Opens home for who is signed in. False when it could not be opened: nobody is signed in then. */
+/** Whoever comes back from the camera, which may have closed the app, doesn't wait for a weak network. */
+const patience = 2500
+
+/** Opens home for who is signed in. False when it could not be opened. */
 export async function enterHome(): Promise<boolean> {
   try {
     await openHome()
+    // The session has ended while home was on its way.
+    if (!MobileAuth.getToken()) await pages.replaceAll('login')
+    return true
   } catch (error) {
     // Overtaken: another screen opens instead.
     if (isFailure(error, 'cancelled')) return true
     writeLog('error', 'utils/session-start', '[Auth] home did not open:', error)
-    MobileAuth.logout()
     return false
   }
-  return true
+}
+
+let isUnchecked = false
+
+async function check(): Promise<'valid' | 'over' | 'unknown'> {
+  isUnchecked = false
+  const found = await MobileAuth.checkSession()
+  isUnchecked ||= found === 'unknown'
+  // The sign-in screen opens by itself, but doesn't say why.
+  if (found === 'over' && !isAtSignIn()) toast(translate('common.sessionExpired'))
+  return found
+}
+
+/** For when the server may be within reach again: asks what the start could not find out. */
+export function checkAgain(): void {
+  if (isUnchecked && MobileAuth.getToken()) void check()
 }
 
 let running: Promise<boolean> | undefined
 
 async function resume(): Promise<boolean> {
-  const token = MobileAuth.getToken()
-  if (!token) return false
-  if (!(await MobileAuth.validateToken())) {
-    // Somebody may have signed in on another tab meanwhile.
-    if (MobileAuth.getToken() === token) MobileAuth.logout()
-    return false
-  }
-  return enterHome()
+  if (!MobileAuth.getToken()) return false
+  const late = new Promise<'unknown'>((resolve) => setTimeout(resolve, patience, 'unknown'))
+  const found = await Promise.race([check(), late])
+  if (found === 'over' || !MobileAuth.getToken()) return false
+  if (await enterHome()) return true
+  toast(translate('login.loginFailed'))
+  return false
 }
 
-/** Whether the stored session was still good: home is then open. Otherwise the user is signed out. */
+/**
+ * Whether home is open. Only the server's refusal ends a session: without an answer the stored user goes on, and is
+ * checked later.
+ */
 export function resumeSession(): Promise<boolean> {
   running ??= resume().finally(() => {
     running = undefined

@@ -10,8 +10,8 @@ export interface RequestOptions {
   body?: string
   /** Milliseconds, 60000 unless given. */
   timeout?: number
-  /** 'text' leaves the reply's body undecoded. */
-  as?: 'text'
+  /** 'json': only JSON, or nothing at all, is a reply. 'text' leaves the reply's body undecoded. */
+  as?: 'json' | 'text'
   signal?: AbortSignal
 }
 
@@ -72,21 +72,29 @@ export function request(options: RequestOptions): Promise<Reply>
 export function request({ url, method, headers, body, timeout, as, signal }: RequestOptions): Promise<Reply> {
   return exchange(url, { method: method ?? 'GET', headers, body, signal }, timeout, async (reply) => {
     const text = await reply.text()
+    const json = parsed(text)
+    if (as === 'json' && !json && text.trim() && isDecisive(reply.status)) throw failure('network')
     return {
       status: reply.status,
       headers: Object.fromEntries(reply.headers),
-      body: as === 'text' ? text : decode(text),
+      body: as === 'text' || !json ? text : json.value,
     }
   })
 }
 
-function decode(text: string): unknown {
+function parsed(text: string): { value: unknown } | null {
   try {
-    return JSON.parse(text)
+    return { value: JSON.parse(text) }
   } catch {
-    return text
+    return null
   }
 }
+
+/**
+ * A public network answers with a page of its own, whatever was asked. It must not pass for a success, nor end a
+ * session. Other refusals may come from a proxy in front of the server, which speaks no JSON.
+ */
+const isDecisive = (status: number) => status < 400 || status === 401 || status === 403
 
 export async function upload(options: UploadOptions): Promise<{ status: number; text: string }> {
   const { url, file, field, fields, headers, timeout } = options
@@ -112,10 +120,24 @@ function withoutContentType(headers: Record<string, string> = {}): Record<string
 /** `file` is '' unless the server delivered one (status 2xx). */
 export function download(options: DownloadOptions): Promise<{ status: number; file: LocalFile | '' }> {
   const { url, headers, timeout } = options
-  return exchange(url, { headers }, timeout, async (reply) => ({
-    status: reply.status,
-    file: reply.ok ? await create(await reply.blob(), deliveredName(reply)) : '',
-  }))
+  return exchange(url, { headers }, timeout, async (reply) => {
+    if (!reply.ok) return { status: reply.status, file: '' }
+    const content = await reply.blob()
+    if (await isForeignPage(url, reply, content)) throw failure('network')
+    return { status: reply.status, file: await create(content, deliveredName(reply)) }
+  })
+}
+
+/** A page to read on the spot, where a file was asked for, comes from a public network. */
+async function isForeignPage(url: string, { headers }: Response, content: Blob): Promise<boolean> {
+  if (
+    /^attachment/i.test(headers.get('content-disposition') ?? '') ||
+    /\.html?$/i.test(url.split(/[?#]/)[0]!)
+  ) {
+    return false
+  }
+  const type = headers.get('content-type')
+  return type ? /html/i.test(type) : /^\s*<(?!\?xml|svg)/i.test(await content.slice(0, 200).text())
 }
 
 const extensionOfType: Record<string, string> = {

@@ -5,18 +5,13 @@ import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
 import type { User } from '@/types'
 import { query } from './address'
-import { storedUser } from './current-user'
+import { storedUser, userIdIn } from './current-user'
+import { statusOf } from './failure'
 import { writeLog } from './log'
-import { noReply, refusal, RequestError, signedOutText } from './request-error'
-import { ask, encodeBody, isSuccess, uploadFile } from './request'
-import { buildApiUrl, isOwnServer } from './server-address'
-import {
-  forgetSession,
-  requestHeaders,
-  resolveRequestTenantId,
-  sessionHeaders,
-  storedToken,
-} from './session-headers'
+import { uploadFile } from './request'
+import { isSuccess, sendSigned, type SendOptions } from './request-send'
+import { buildApiUrl } from './server-address'
+import { forgetSession, resolveRequestTenantId, sessionHeaders, storedToken } from './session-headers'
 
 const authTimeout = 8000
 const beatEvery = 120_000
@@ -62,44 +57,25 @@ function hasPermission(code?: string | readonly string[] | null, all = false): b
   return all ? code.every(has) : code.some(has)
 }
 
-export interface AuthOptions {
-  method?: string
-  data?: unknown
-  /** 8000 ms unless given. */
-  timeout?: number
-  header?: Record<string, string>
+/** As `apiRequest`, but impatient (8000 ms unless told otherwise); a 401 to the current session signs out completely. */
+async function request<T = unknown>(target: string, options: SendOptions = {}): Promise<T> {
+  try {
+    return await sendSigned<T>(target, { timeout: authTimeout, ...options }, leave)
+  } catch (error) {
+    log('error', '[Auth] 请求失败:', error)
+    throw error
+  }
 }
 
-/** As `apiRequest`, but impatient; a 401 to the current session signs out completely. */
-async function request<T = unknown>(path: string, options: AuthOptions = {}): Promise<T> {
-  const { method = 'GET', data, timeout = authTimeout, header } = options
-  const url = buildApiUrl(path)
-  const token = storedToken()
-  const reply = await ask({
-    url,
-    method,
-    headers: requestHeaders(url, header),
-    body: encodeBody(data),
-    timeout,
-  }).catch((error: unknown) => {
-    log('error', '[Auth] 请求失败:', error)
-    throw noReply(error, '网络请求失败')
-  })
-  if (isSuccess(reply.status)) return reply.body as T
-  if (reply.status !== 401 || !isOwnServer(url)) throw refusal(reply.status, reply.body)
-  const current = storedToken()
-  // With another token somebody has signed in since.
-  if (!current || current === token) {
-    log('warn', '[Auth] 未授权，清除 token')
-    logout()
-    // On the sign-in screen itself, what was typed stays.
-    if (pages.top() !== 'login') {
-      pages
-        .replaceAll('login')
-        .catch((error: unknown) => log('error', '[Auth] sign-in screen did not open:', error))
-    }
-  }
-  throw new RequestError(signedOutText, 401)
+/** The server has ended the session. */
+function leave(): void {
+  log('warn', '[Auth] 未授权，清除 token')
+  logout()
+  // On the sign-in screen itself, what was typed stays.
+  if (pages.top() === 'login') return
+  pages
+    .replaceAll('login')
+    .catch((error: unknown) => log('error', '[Auth] sign-in screen did not open:', error))
 }
 
 const get = <T = unknown>(path: string, params: object = {}): Promise<T> => {
@@ -113,22 +89,30 @@ const post = <T = unknown>(path: string, data?: unknown, header?: Record<string,
 const put = <T = unknown>(path: string, data?: unknown): Promise<T> =>
   request<T>(path, { method: 'PUT', data })
 
-/** Whether the server still knows the stored token. Brings user and rights up to date. */
-async function validateToken(): Promise<boolean> {
+/**
+ * Whether the server still knows the stored session. Brings user and rights up to date. Only a refusal ends a session:
+ * without a network, or while the server is down, it is 'unknown' and the stored user goes on.
+ */
+async function checkSession(): Promise<'valid' | 'over' | 'unknown'> {
   const token = storedToken()
-  if (!token) return false
+  if (!token) return 'over'
   try {
     const user = await get<User | null>('/api/v1/auth/me')
-    // The answer is about somebody who has left meanwhile.
-    if (!user || storedToken() !== token) return false
-    setUser(user)
-    if (Array.isArray(user.permissions)) setPermissions(user.permissions)
-    return true
+    // Or the answer is about somebody who has left meanwhile.
+    if (!userIdIn(user) || storedToken() !== token) return 'unknown'
+    setUser(user!)
+    if (Array.isArray(user!.permissions)) setPermissions(user!.permissions)
+    return 'valid'
   } catch (error) {
     log('error', '[Auth] 验证 token 失败:', error)
-    return false
+    const status = statusOf(error)
+    if (status === 403 && storedToken() === token) leave()
+    return (status === 401 || status === 403) && !storedToken() ? 'over' : 'unknown'
   }
 }
+
+/** False when the user has to sign in again. */
+const validateToken = async (): Promise<boolean> => (await checkSession()) !== 'over' && storedToken() !== ''
 
 const notify = (path: string) => {
   const url = buildApiUrl(path)
@@ -182,6 +166,7 @@ export const MobileAuth = {
   hasPermission,
   getTenantId: resolveRequestTenantId,
   isRemembered: (): boolean => store.get('kalvio_remember') === 'true',
+  checkSession,
   validateToken,
   logout,
   startSessionHeartbeat,

@@ -15,8 +15,6 @@ export class RequestError extends Error {
   }
 }
 
-export const signedOutText = '未授权，请重新登录'
-
 /** The server's own words when it has some. */
 export function refusal(status: number, body: unknown): RequestError {
   const words = ['message', 'detail', 'detail.message']

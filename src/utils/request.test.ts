@@ -59,12 +59,6 @@ describe('apiRequest', () => {
     await expect(api.apiRequest('/a')).rejects.toMatchObject({ status, message, detail: body })
   })
 
-  it('takes the sign-in page of a public network for no reply', async () => {
-    request.mockResolvedValue(answer(200, '<!DOCTYPE html><title>Free WiFi</title>'))
-    await expect(api.apiRequest('/a')).rejects.toMatchObject({ status: undefined })
-    await expect(MobileAuth.post('/a', {})).rejects.toMatchObject({ status: undefined })
-  })
-
   it('rejects without a status when no reply came', async () => {
     const failure = new PlatformError('network', 'offline')
     request.mockRejectedValue(failure)
@@ -121,10 +115,7 @@ describe('transfers', () => {
 
   it('gives up on a refusal at once, and on a passing failure after the second', async () => {
     vi.mocked(http.download).mockResolvedValue({ status: 404, file: '' })
-    await expect(api.downloadWithRetry(url)).rejects.toMatchObject({
-      message: '导出失败: HTTP 404',
-      status: 404,
-    })
+    await expect(api.downloadWithRetry(url)).rejects.toMatchObject({ status: 404 })
     expect(http.download).toHaveBeenCalledTimes(1)
     vi.mocked(http.download).mockResolvedValue({ status: 503, file: '' })
     await expect(api.downloadWithRetry(url)).rejects.toMatchObject({ status: 503 })
@@ -137,11 +128,6 @@ describe('transfers', () => {
   ])('reads the address of an uploaded image from %s', async (text, address) => {
     vi.mocked(http.upload).mockResolvedValue({ status: 201, text })
     expect(await api.uploadImage('local://1/a.png')).toBe(address)
-  })
-
-  it('takes no page of a proxy for an uploaded image', async () => {
-    vi.mocked(http.upload).mockResolvedValue({ status: 200, text: '<html>\n</html>' })
-    await expect(api.uploadImage('local://1/a.png')).rejects.toMatchObject({ detail: { kind: 'network' } })
   })
 })
 

@@ -5,74 +5,39 @@ import { loading } from '@/platform/loading'
 import * as pages from '@/platform/pages'
 import type { LocalFile, Off, WorkOrderFileKind } from '@/types'
 import { path } from './address'
+import { translate } from './i18n'
 import { writeLog } from './log'
 import { firstText, uploadedAddress } from './replies'
-import { noReply, refusal, RequestError, signedOutText } from './request-error'
-import { buildApiUrl, isOwnServer } from './server-address'
-import {
-  forgetSession,
-  requestHeaders,
-  resolveRequestTenantId,
-  storedToken,
-  transferHeaders,
-} from './session-headers'
+import { noReply, RequestError } from './request-error'
+import { isSuccess, sendSigned, type SendOptions } from './request-send'
+import { buildApiUrl } from './server-address'
+import { forgetSession, resolveRequestTenantId, storedToken, transferHeaders } from './session-headers'
 
-export { RequestError, resolveRequestTenantId, type WorkOrderFileKind }
+export { isSuccess, RequestError, resolveRequestTenantId, type WorkOrderFileKind }
 
 const log = (level: 'log' | 'warn' | 'error', ...parts: unknown[]) => writeLog(level, 'utils/api', ...parts)
 
-export const isSuccess = (status: number) => status >= 200 && status < 300
-
-export interface ApiOptions {
+export interface ApiOptions extends Omit<SendOptions, 'timeout'> {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
-  /** Sent as JSON; a text is sent as it is. */
-  data?: unknown
-  header?: Record<string, string>
-}
-
-/**
- * A public network may answer everything with its own sign-in page: that is no reply of the server, and what was sent
- * has not arrived.
- */
-function refuseForeignPage(status: number, body: unknown): void {
-  if (isSuccess(status) && /^\s*<(?:!doctype html|html)/i.test(String(body))) throw failure('network')
-}
-
-/** Sends a request of the JSON interface. */
-export async function ask(options: http.RequestOptions): Promise<http.Reply> {
-  const reply = await http.request(options)
-  refuseForeignPage(reply.status, reply.body)
-  return reply
 }
 
 /** The reply's body. Rejects with a RequestError; a 401 to the current session leads to the sign-in screen. */
 export async function apiRequest<T = unknown>(target: string, options: ApiOptions = {}): Promise<T> {
-  const { method = 'GET', data, header } = options
-  const url = buildApiUrl(target)
-  const token = storedToken()
-  const headers = requestHeaders(url, header)
-  const body = encodeBody(data)
-  log('log', `[API] ${method} ${url}`, { tenant: resolveRequestTenantId(), signedIn: Boolean(token) })
-  if (body !== undefined) log('log', '[API] 请求体:', { keys: keysOf(data), length: body.length })
-
-  const reply = await ask({ url, method, headers, body }).catch((error: unknown) => {
-    log('error', '[API] 请求失败:', target, error)
-    throw noReply(error, '网络请求失败')
+  const { method = 'GET', data } = options
+  const signedIn = Boolean(storedToken())
+  log('log', `[API] ${method} ${buildApiUrl(target)}`, {
+    tenant: resolveRequestTenantId(),
+    signedIn,
+    sent: keysOf(data),
   })
-  log('log', `[API] ${reply.status} ${target}`, { keys: keysOf(reply.body) })
-  if (isSuccess(reply.status)) return reply.body as T
-  if (reply.status === 401 && isOwnServer(url)) {
-    endSession(token)
-    throw new RequestError(signedOutText, 401)
+  try {
+    const body = await sendSigned<T>(target, options, endSession)
+    log('log', `[API] ${method} ${target} answered`, keysOf(body))
+    return body
+  } catch (error) {
+    log('error', '[API] 请求失败:', target, error)
+    throw error
   }
-  const error = refusal(reply.status, reply.body)
-  log('error', '[API] 请求失败:', target, reply.status, error.message)
-  throw error
-}
-
-export function encodeBody(data: unknown): string | undefined {
-  if (data === undefined || data === null) return undefined
-  return typeof data === 'string' ? data : JSON.stringify(data)
 }
 
 const keysOf = (value: unknown) =>
@@ -85,10 +50,7 @@ const keysOf = (value: unknown) =>
 let isRedirecting = false
 
 /** Several requests of a screen may be refused at once: one of them opens the sign-in screen. */
-function endSession(sentToken: string): void {
-  const token = storedToken()
-  // Somebody has signed in since the request went out.
-  if (token && token !== sentToken) return
+function endSession(): void {
   log('warn', '[API] 未授权，清除 token')
   forgetSession()
   if (isRedirecting || pages.top() === 'login') return
@@ -108,7 +70,7 @@ export async function downloadWithRetry(url: string): Promise<LocalFile> {
   try {
     const first = await download(url, headers)
     if (!(first.error && first.again)) return fileOf(first)
-    closeOverlay = loading('网络波动，正在重试...')
+    closeOverlay = loading(translate('request.retrying'))
     return fileOf(await download(url, headers))
   } finally {
     closeOverlay?.()
@@ -121,10 +83,13 @@ async function download(url: string, headers: Record<string, string>): Promise<D
   try {
     const { status, file } = await http.download({ url, headers })
     if (isSuccess(status) && file) return { file }
-    return { error: new RequestError(`导出失败: HTTP ${status}`, status), again: isPassing(status) }
+    return {
+      error: new RequestError(translate('request.downloadRefused', { status }), status),
+      again: isPassing(status),
+    }
   } catch (error) {
     const again = isFailure(error, 'timeout', 'network', 'failed') && error.message !== ''
-    return { error: noReply(error, '导出失败'), again }
+    return { error: noReply(error, translate('request.downloadFailed')), again }
   }
 }
 
@@ -133,27 +98,28 @@ function fileOf(result: Download): LocalFile {
   return result.file
 }
 
-/** Sends a file and answers the decoded reply, or its text. */
+/** Sends a file and answers the decoded reply, or the address that stands there as plain text. */
 export async function uploadFile(
   target: string,
   file: LocalFile,
   fields?: Record<string, string>,
 ): Promise<unknown> {
   const url = buildApiUrl(target)
-  const reply = await http
-    .upload({ url, file, fields, headers: transferHeaders(url) })
-    .then((answer) => {
-      refuseForeignPage(answer.status, answer.text)
-      return answer
-    })
-    .catch((error: unknown) => {
-      throw noReply(error, '上传失败')
-    })
-  if (!isSuccess(reply.status)) {
-    throw new RequestError(`上传失败: HTTP ${reply.status}`, reply.status, decode(reply.text))
+  try {
+    const { status, text } = await http.upload({ url, file, fields, headers: transferHeaders(url) })
+    const reply = decode(text)
+    if (!isSuccess(status)) {
+      throw new RequestError(translate('request.uploadRefused', { status }), status, reply)
+    }
+    // The page of a public network: the file has not arrived.
+    if (typeof reply === 'string' && reply.trim() && !isAddress(reply.trim())) throw failure('network')
+    return reply
+  } catch (error) {
+    throw error instanceof RequestError ? error : noReply(error, translate('request.uploadFailed'))
   }
-  return decode(reply.text)
 }
+
+const isAddress = (text: string) => /^(?:(?:https?:\/)?\/[^<\r\n]+|[^\s<]+)$/.test(text)
 
 function decode(text: string): unknown {
   try {
@@ -170,7 +136,7 @@ export async function uploadImage(file: LocalFile): Promise<string> {
     typeof reply === 'string'
       ? uploadedAddress(reply)
       : firstText(reply, ['url', 'file_url', 'data.url', 'data.file_url'])
-  if (!address) throw new RequestError('上传失败：响应无URL')
+  if (!address) throw new RequestError(translate('request.uploadWithoutAddress'))
   return address
 }
 

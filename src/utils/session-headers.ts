@@ -1,4 +1,5 @@
 /** Who is asking, as the server wants to hear it. Read from the store at every request. */
+import { closeNotice } from '@/platform/notice'
 import * as store from '@/platform/store'
 import { isOwnServer } from './server-address'
 
@@ -32,9 +33,20 @@ export function transferHeaders(url: string): Record<string, string> {
   return isOwnServer(url) ? { Authorization: '', ...sessionHeaders(url) } : {}
 }
 
-/** The stored session ends; tenant, language and server address stay. */
+/**
+ * The stored session ends; tenant, language and server address stay. What waited for the user to open it goes too: the
+ * next one on this phone may be somebody else.
+ */
 export function forgetSession(): void {
-  store.remove('kalvio_token')
-  store.remove('kalvio_user')
-  store.remove('kalvio_permissions')
+  for (const key of ofTheSession) store.remove(key)
+  closeNotice()
 }
+
+const ofTheSession = [
+  'kalvio_token',
+  'kalvio_user',
+  'kalvio_permissions',
+  'kalvio_workorders_notice',
+  'kalvio_pending_notification_target',
+  'kalvio_pending_grouped_workorder_target',
+] as const

@@ -1,7 +1,7 @@
 /** The sign-in screen's own calls. There is no session yet, so they carry no token and no stored tenant. */
 import * as http from '@/platform/http'
 import type { Tenant, User } from '@/types'
-import { noReply, refusal } from '@/utils/request-error'
+import { send } from '@/utils/request-send'
 import { buildApiUrl } from '@/utils/server-address'
 import { defaultTenantId } from '@/utils/session-headers'
 
@@ -24,20 +24,12 @@ export interface SignInReply {
 
 const probeTimeout = 6000
 
-async function post<T>(target: string, data: Credentials, header: Record<string, string> = {}): Promise<T> {
-  const reply = await http
-    .request({
-      url: buildApiUrl(target),
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json', ...header },
-      body: JSON.stringify(data),
-    })
-    .catch((error: unknown) => {
-      throw noReply(error, '网络错误')
-    })
-  if (reply.status !== 200) throw refusal(reply.status, reply.body)
-  return reply.body as T
-}
+const post = <T>(target: string, data: Credentials, header: Record<string, string> = {}): Promise<T> =>
+  send<T>(
+    buildApiUrl(target),
+    { method: 'POST', data, header: { 'Content-Type': 'application/json', ...header } },
+    (status) => status === 200,
+  )
 
 export const requestVerification = ({ username, password }: Credentials) =>
   post<Verification | null>('/api/v1/auth/verify-credentials', { username, password })

@@ -70,7 +70,9 @@ export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSe
     }
     toast(t('login.loginSuccess'), { icon: 'success', duration: 1500 })
     await new Promise((resolve) => setTimeout(resolve, readingMs))
-    if (!(await enterHome())) toast(t('login.loginFailed'))
+    if (await enterHome()) return
+    MobileAuth.logout()
+    toast(t('login.loginFailed'))
   }
 
   return { isMissing, loading, handleLogin: () => run(attempt) }
