@@ -8,7 +8,7 @@ vi.mock('./confirm', () => ({ confirm }))
 vi.mock('@/utils/api', () => ({ deleteEquipment: vi.fn() }))
 vi.mock('@/utils/permissions', () => ({ can: () => true, requirePermission: () => true }))
 // Texts are shown as their keys.
-vi.mock('@/utils/i18n', () => ({ translate: (key: string) => key }))
+vi.mock('@/utils/i18n', () => ({ translate: (key: string) => key, getCurrentLocale: () => 'en' }))
 
 beforeEach(() => {
   vi.resetAllMocks()

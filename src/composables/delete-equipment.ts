@@ -2,6 +2,7 @@
 import type { Ref } from 'vue'
 import { toast } from '@/platform/toast'
 import type { Equipment } from '@/types'
+import { equipmentTitle } from '@/records/localized-record'
 import { deleteEquipment } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
@@ -44,7 +45,7 @@ export function referenceLabel(type: string | undefined): string {
 const popupTexts = (equipment: Equipment): DeletionTexts => ({
   noPermission: 'equipment.noDeletePermission',
   title: translate('equipment.delete.confirmTitle'),
-  message: translate('equipment.delete.confirmContent', { name: equipment.name || equipment.equipment_id }),
+  message: translate('equipment.delete.confirmContent', { name: equipmentTitle(equipment) }),
   ok: translate('common.delete'),
   done: translate('equipment.delete.success'),
   failed: translate('equipment.delete.failed'),

@@ -1,5 +1,5 @@
 /** The star on a work order, a group or an equipment. */
-import { ref, type Ref } from 'vue'
+import { computed, watch, type ComputedRef } from 'vue'
 import { emit } from '@/platform/bus'
 import { toast } from '@/platform/toast'
 import type { Equipment, Events, FavoriteState, FavoriteTarget, WorkOrder } from '@/types'
@@ -7,11 +7,11 @@ import { addFavorite, checkFavorite, removeFavorite } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/markers'
+import { equipmentPlace, localizedEquipmentName, localizedEquipmentType } from '@/records/localized-record'
 import { isGroup, type OrderRecord } from '@/records/orders'
-import { useLatest } from './latest'
+import { useBusy } from './busy'
+import { useLoad } from './load'
 import { useBus } from './screen'
-
-export const noFavorite = (): FavoriteState => ({ is_favorited: false, favorite_id: null, loading: false })
 
 /** `nameOf` gives the equipment name to keep with the favourite; by default the name as sent. */
 export function orderTarget(
@@ -41,19 +41,25 @@ export function orderTarget(
   }
 }
 
-export function equipmentTarget(record: Equipment | null): FavoriteTarget | null {
+/** By default the favourite keeps name and type in the current language. */
+export function equipmentTarget(
+  record: Equipment | null,
+  names: 'localized' | 'asSent' = 'localized',
+): FavoriteTarget | null {
   if (!record?.equipment_id) return null
+  const isLocalized = names === 'localized'
+  const name = isLocalized ? localizedEquipmentName(record) : record.name
   const parent = record.__parent_equipment_id || record.parent_equipment_id || null
   return {
     target_type: 'equipment',
     target_id: record.equipment_id,
-    target_title: record.name || record.equipment_id,
+    target_title: name || record.equipment_id,
     target_metadata: {
       equipment_id: record.equipment_id,
-      name: record.name || '',
+      name: name || '',
       status: record.status || '',
-      location_name: record.location_name || record.location || '',
-      type: record.type || '',
+      location_name: equipmentPlace(record),
+      type: (isLocalized ? localizedEquipmentType(record) : record.type) || '',
       is_component: record.is_component ?? 0,
       parent_equipment_id: parent,
       __parent_equipment_id: parent,
@@ -63,19 +69,17 @@ export function equipmentTarget(record: Equipment | null): FavoriteTarget | null
   }
 }
 
-/** What the server says; not a favourite when it can't be asked. */
-export async function readFavorite(target: FavoriteTarget): Promise<FavoriteState> {
-  try {
-    const reply = await checkFavorite(target.target_type, target.target_id)
-    return {
-      is_favorited: Boolean(reply?.is_favorited),
-      favorite_id: reply?.favorite_id ?? null,
-      loading: false,
-    }
-  } catch (error) {
-    writeLog('warn', 'composables/favorite', '[Favorite] not read:', error)
-    return noFavorite()
-  }
+/** What the server says of a record. `favorite_id` names the favourite when it is to be removed. */
+export type FavoriteMark = Pick<FavoriteState, 'is_favorited' | 'favorite_id'>
+
+type Marked = Pick<FavoriteTarget, 'target_type' | 'target_id'>
+
+/** Two stars with the same key are about the same record. */
+const keyOf = (target: Marked | null) => (target ? `${target.target_type} ${target.target_id}` : '')
+
+export async function readFavorite({ target_type, target_id }: Marked): Promise<FavoriteMark> {
+  const reply = await checkFavorite(target_type, target_id)
+  return { is_favorited: Boolean(reply?.is_favorited), favorite_id: reply?.favorite_id ?? null }
 }
 
 export interface FavoriteTexts {
@@ -86,31 +90,36 @@ export interface FavoriteTexts {
 /** Adds or removes the favourite and tells so; answers what the server says then, or null after a failure. */
 export async function switchFavorite(
   target: FavoriteTarget,
-  state: FavoriteState,
+  before: FavoriteMark,
   texts?: FavoriteTexts,
-): Promise<FavoriteState | null> {
+): Promise<FavoriteMark | null> {
+  // Without an id there is nothing to remove: adding it again brings one.
+  const id = before.is_favorited && before.favorite_id
   try {
-    // Without an id there is nothing to remove: adding it again brings one.
-    const id = state.is_favorited && state.favorite_id
     await (id ? removeFavorite(id) : addFavorite(target))
-    const text = id
-      ? (texts?.removed ?? translate('workbench.favorite.removed'))
-      : (texts?.added ?? translate('workbench.favorite.added'))
-    toast(text, { icon: 'success' })
   } catch (error) {
-    writeLog('warn', 'composables/favorite', '[Favorite] not changed:', error)
-    toast(translate('common.loadFailed'))
+    tellFailure(error)
     return null
   }
-  return readFavorite(target)
+  const text = id
+    ? (texts?.removed ?? translate('workbench.favorite.removed'))
+    : (texts?.added ?? translate('workbench.favorite.added'))
+  toast(text, { icon: 'success' })
+  // Changed it is, whether or not the server can tell its id now.
+  return readFavorite(target).catch(() => ({ is_favorited: !id, favorite_id: null }))
+}
+
+function tellFailure(error: unknown): void {
+  writeLog('warn', 'composables/favorite', '[Favorite] not changed:', error)
+  toast(translate('common.loadFailed'))
 }
 
 type FavoriteScreen = Events['workbench-favorite-changed']['source']
 
-/** Lets the other screens that show favourites follow a change made on this one. */
-export function announceFavorite(source: FavoriteScreen, target: FavoriteTarget, state: FavoriteState): void {
+/** Lets every other star of the record, and the lists of favourites, follow a change. */
+export function announceFavorite(target: Marked, mark: FavoriteMark, source?: FavoriteScreen): void {
   const { target_type, target_id } = target
-  const { is_favorited, favorite_id } = state
+  const { is_favorited, favorite_id } = mark
   const version = touch('kalvio_workbench_favorite_refresh_version')
   emit('workbench-favorite-changed', {
     target_type,
@@ -123,63 +132,66 @@ export function announceFavorite(source: FavoriteScreen, target: FavoriteTarget,
 }
 
 export interface Favorite {
-  state: Ref<FavoriteState>
-  /** Reads the state of the record that is shown now. */
-  refresh(): Promise<void>
-  /** Does nothing while the state is on its way. */
+  /** Follows the shown record by itself, and every other star of that record. */
+  state: ComputedRef<FavoriteState>
+  /** A second tap while the first one is on its way does nothing. */
   toggle(): Promise<void>
 }
 
 export interface FavoriteOptions {
   texts?: FavoriteTexts
   /** After a change, also when another record is shown by then. */
-  changed?(target: FavoriteTarget, state: FavoriteState): unknown
-  /** The name under which the screen tells the others of its changes, and hears of theirs. */
+  changed?(target: FavoriteTarget, mark: FavoriteMark): unknown
+  /** The screen's name, by which its list of favourites tells its own changes from others'. */
   source?: FavoriteScreen
 }
 
 export function useFavorite(target: () => FavoriteTarget | null, options: FavoriteOptions = {}): Favorite {
   const { texts, changed, source } = options
-  const state = ref(noFavorite())
-  const latest = useLatest()
-  /** The record that the state is about. */
-  let known: FavoriteTarget | null = null
+  const shown = () => keyOf(target())
+  const switching = useBusy()
+  const read = useLoad(async (of: Marked) => ({ of: keyOf(of), mark: await readFavorite(of) }), {
+    about: shown,
+  })
 
-  const isSame = (one: FavoriteTarget | null, other: Pick<FavoriteTarget, 'target_type' | 'target_id'>) =>
-    one?.target_type === other.target_type && one.target_id === other.target_id
+  watch(
+    shown,
+    () => {
+      const wanted = target()
+      if (wanted) void read.load(wanted)
+      else read.clear()
+    },
+    { immediate: true },
+  )
+  useBus('workbench-favorite-changed', ({ is_favorited, favorite_id, ...changedOne }) => {
+    const of = keyOf(changedOne)
+    if (of !== shown()) return
+    // What is on its way was asked before the change.
+    read.clear()
+    read.set({ of, mark: { is_favorited, favorite_id } })
+  })
 
-  if (source) {
-    useBus('workbench-favorite-changed', (change) => {
-      if (change.source === source || !isSame(target(), change)) return
-      latest.drop()
-      const { is_favorited, favorite_id } = change
-      state.value = { is_favorited, favorite_id, loading: false }
-    })
-  }
+  const mark = computed(() => {
+    const known = read.value.value
+    return known?.of === shown() ? known.mark : undefined
+  })
 
   return {
-    state,
-    async refresh() {
-      const wanted = target()
-      const isCurrent = latest.start()
-      const before = wanted && isSame(known, wanted) ? state.value : noFavorite()
-      known = wanted
-      state.value = { ...before, loading: Boolean(wanted) }
-      if (!wanted) return
-      const read = await readFavorite(wanted)
-      if (latest.isLast(isCurrent)) state.value = isCurrent() ? read : noFavorite()
-    },
+    state: computed(() => ({
+      ...(mark.value ?? { is_favorited: false, favorite_id: null }),
+      loading: switching.busy.value || (Boolean(shown()) && read.loading.value),
+    })),
     async toggle() {
       const wanted = target()
-      if (!wanted || state.value.loading) return
-      const before = state.value
-      const isCurrent = latest.start()
-      state.value = { ...before, loading: true }
-      const after = await switchFavorite(wanted, before, texts)
-      if (latest.isLast(isCurrent)) state.value = isCurrent() ? (after ?? before) : noFavorite()
-      if (!after) return
-      await changed?.(wanted, after)
-      if (source) announceFavorite(source, wanted, after)
+      if (!wanted) return
+      await switching.run(async () => {
+        // Whether it is a favourite has to be known: else a tap that means "remove" would add it again.
+        const before = mark.value ?? (await readFavorite(wanted).catch(tellFailure))
+        const after = before && (await switchFavorite(wanted, before, texts))
+        if (!after) return
+        announceFavorite(wanted, after, source)
+        await changed?.(wanted, after)
+      })
     },
   }
 }

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, shallowRef } from 'vue'
 import * as store from '@/platform/store'
 import type { FavoriteTarget } from '@/types'
 import * as api from '@/utils/api'
@@ -106,35 +106,51 @@ describe('useFavorite', () => {
     target_metadata: {},
   }
 
+  const starOf = (shown: () => FavoriteTarget | null, options = {}) =>
+    effectScope().run(() => useFavorite(shown, options))!
+  const settle = () => new Promise((resolve) => setTimeout(resolve))
+  const marked = { is_favorited: true, favorite_id: 'F' }
+
   it('follows the server, adds again without an id and keeps the state after a failure', async () => {
     const changed = vi.fn()
-    const { state, refresh, toggle } = useFavorite(() => target, { changed })
-    vi.mocked(api.checkFavorite).mockResolvedValue({ is_favorited: true })
-    await refresh()
+    vi.mocked(api.checkFavorite).mockResolvedValueOnce({ is_favorited: true }).mockResolvedValue(marked)
+    const { state, toggle } = starOf(() => target, { changed })
+    await settle()
     await Promise.all([toggle(), toggle()])
     expect(api.addFavorite).toHaveBeenCalledTimes(1)
-    vi.mocked(api.checkFavorite).mockResolvedValue({ is_favorited: true, favorite_id: 'F' })
-    await refresh()
     vi.mocked(api.removeFavorite).mockRejectedValue(refusal())
     await toggle()
-    expect(state.value).toEqual({ is_favorited: true, favorite_id: 'F', loading: false })
+    expect(state.value).toEqual({ ...marked, loading: false })
     expect(changed).toHaveBeenCalledTimes(1)
   })
 
-  it('starts empty for another record, and follows what other screens change', async () => {
-    let shown = target
-    const screen = (source: 'workbench' | 'equipment') =>
-      effectScope().run(() => useFavorite(() => shown, { source }))!
-    const here = screen('workbench')
-    const there = screen('equipment')
-    vi.mocked(api.checkFavorite).mockResolvedValue({ is_favorited: true, favorite_id: 'F' })
+  it('asks before it changes what could not be read: a tap that means "remove" must not add', async () => {
+    vi.mocked(api.checkFavorite).mockRejectedValueOnce(refusal()).mockResolvedValueOnce(marked)
+    vi.mocked(api.checkFavorite).mockResolvedValue({ is_favorited: false })
+    const { state, toggle } = starOf(() => target)
+    await settle()
+    await toggle()
+    expect([api.addFavorite, api.removeFavorite].map((call) => vi.mocked(call).mock.calls)).toEqual([
+      [],
+      [['F']],
+    ])
+    expect(state.value.is_favorited).toBe(false)
+  })
+
+  it('shows each change of its record, whichever star made it, and nothing of another record', async () => {
+    const shown = shallowRef(target)
+    vi.mocked(api.checkFavorite).mockResolvedValueOnce({}).mockResolvedValueOnce({})
+    const [here, there] = [starOf(() => shown.value), starOf(() => target)]
+    await settle()
+    vi.mocked(api.checkFavorite).mockResolvedValue(marked)
     await here.toggle()
-    expect(there.state.value).toEqual({ is_favorited: true, favorite_id: 'F', loading: false })
+    expect([here, there].map(({ state }) => state.value)).toEqual([
+      { ...marked, loading: false },
+      { ...marked, loading: false },
+    ])
     expect(store.get('kalvio_workbench_favorite_refresh_version')).toBeGreaterThan(0)
-    await here.refresh()
-    shown = { ...target, target_id: 'WO-2' }
-    void here.refresh()
-    expect(here.state.value).toEqual({ is_favorited: false, favorite_id: null, loading: true })
+    shown.value = { ...target, target_id: 'WO-2' }
+    expect(here.state.value.is_favorited).toBe(false)
   })
 })
 

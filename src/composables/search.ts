@@ -1,14 +1,6 @@
-import {
-  getCurrentScope,
-  onScopeDispose,
-  readonly,
-  ref,
-  shallowRef,
-  watch,
-  type Ref,
-  type ShallowRef,
-} from 'vue'
-import { useLatest } from './latest'
+import { computed, ref, watch, type ComputedRef, type Ref } from 'vue'
+import { useLoad } from './load'
+import { usePause } from './pause'
 
 export interface SearchOptions<T> {
   find(text: string): Promise<T[]>
@@ -26,9 +18,12 @@ export interface SearchOptions<T> {
 export interface Search<T> {
   /** Bind this to the field. */
   text: Ref<string>
-  rows: Readonly<ShallowRef<T[]>>
+  /** Empty after a failure: what an older text found would read as found for this one. */
+  rows: ComputedRef<T[]>
   /** From the first letter on: nobody knows yet whether there is anything. */
-  searching: Readonly<Ref<boolean>>
+  searching: ComputedRef<boolean>
+  /** Could not ask: this is not "nothing found". */
+  failed: ComputedRef<boolean>
   /** Searches at once, without the wait. */
   now(): Promise<void>
   /** Empties text and results without a search. */
@@ -37,66 +32,47 @@ export interface Search<T> {
 
 /** Search as you type: one request for the latest text, late replies dropped. */
 export function useSearch<T>(options: SearchOptions<T>): Search<T> {
-  const { find, delay = 300, clearAtStart = false, emptyToo = false, keep, failed } = options
+  const { find, delay, clearAtStart = false, emptyToo = false, keep, failed } = options
   const text = ref('')
-  const rows = shallowRef<T[]>([])
-  const searching = ref(false)
-  const latest = useLatest()
-  let timer: ReturnType<typeof setTimeout> | undefined
+  const found = useLoad(
+    async (wanted: string) => {
+      const rows = await find(wanted)
+      return keep && wanted ? rows.filter((row) => keep(row, wanted)) : rows
+    },
+    { failed },
+  )
 
-  function stop() {
-    clearTimeout(timer)
-    latest.drop()
-    searching.value = false
-  }
-
-  async function now() {
-    stop()
+  async function now(): Promise<void> {
+    pause.cancel()
     const wanted = text.value.trim()
-    if (!wanted && !emptyToo) {
-      rows.value = []
-      return
-    }
-    const isCurrent = latest.start()
-    searching.value = true
-    if (clearAtStart) rows.value = []
-    try {
-      const found = await find(wanted)
-      if (isCurrent()) rows.value = keep && wanted ? found.filter((row) => keep(row, wanted)) : found
-    } catch (error) {
-      if (!isCurrent()) return
-      rows.value = []
-      failed?.(error)
-    } finally {
-      if (latest.isLast(isCurrent)) searching.value = false
-    }
+    if (wanted || emptyToo) await found.load(wanted)
+    else found.clear()
   }
+  const pause = usePause(now, delay)
 
   watch(
     text,
     (value, old) => {
       if (value.trim() === old.trim()) return
-      stop()
-      if (!value.trim() && !emptyToo) {
-        rows.value = []
-        return
-      }
-      searching.value = true
-      timer = setTimeout(now, delay)
+      if (value.trim() || emptyToo) pause.begin()
+      else void now()
     },
     { flush: 'sync' },
   )
-  if (getCurrentScope()) onScopeDispose(stop)
 
+  const searching = computed(() => pause.waiting.value || found.loading.value)
   return {
     text,
-    rows,
-    searching: readonly(searching),
+    rows: computed(() =>
+      found.failed.value || (clearAtStart && searching.value) ? [] : (found.value.value ?? []),
+    ),
+    searching,
+    failed: computed(() => found.failed.value && !searching.value),
     now,
     clear() {
       text.value = ''
-      stop()
-      rows.value = []
+      pause.cancel()
+      found.clear()
     },
   }
 }

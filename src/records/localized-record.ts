@@ -1,5 +1,5 @@
 /** Picks the current language's text out of records that carry their texts in several languages. */
-import type { Equipment, LocalizedEquipment } from '@/types'
+import type { Equipment } from '@/types'
 import { getCurrentLocale } from '@/utils/i18n'
 import { firstText } from '@/utils/replies'
 
@@ -25,18 +25,22 @@ export function pickLocalizedText(map: unknown, fallback = '', locale: string = 
   return String((found && map[found]) || Object.values(map).find(Boolean) || fallback)
 }
 
-const rawName = (record: Row) => firstText(record, ['raw_name', 'name', 'equipment_name', 'full_name'])
-
+/** '' when the record has no name. Orders name their equipment too. */
 export function localizedEquipmentName(record: unknown, locale?: string): string {
   if (!isRecord(record)) return ''
-  return pickLocalizedText(record.name_i18n ?? record.equipment_name_i18n, rawName(record), locale)
+  const sent = firstText(record, ['name', 'equipment_name', 'full_name'])
+  return pickLocalizedText(record.name_i18n ?? record.equipment_name_i18n, sent, locale)
 }
+
+/** What an equipment is called on the screen: by its id when it has no name. */
+export const equipmentTitle = (record: Equipment | null | undefined): string =>
+  localizedEquipmentName(record) || record?.equipment_id || ''
 
 const asText = (value: unknown) => (typeof value === 'string' ? value : '')
 
-function rawType(record: Row): string {
+/** The type as the server names it, which may be a text or a record. */
+function sentType(record: Row): string {
   return (
-    firstText(record, ['raw_type']) ||
     asText(record.type) ||
     firstText(record, ['equipment_type_name']) ||
     asText(record.equipment_type) ||
@@ -49,30 +53,9 @@ export function localizedEquipmentType(record: unknown, locale?: string): string
   const type = [record.type, record.equipment_type].find(isRecord)
   const map =
     record.equipment_type_name_i18n ?? record.type_i18n ?? record.category_name_i18n ?? type?.name_i18n
-  return pickLocalizedText(map, rawType(record) || firstText(type, ['name', 'full_name']), locale)
+  return pickLocalizedText(map, sentType(record) || firstText(type, ['name', 'full_name']), locale)
 }
 
-/** A copy with name, type and location as texts. What the server sent stays, so that it can be localized again. */
-export function localizeEquipmentRecord(record: Equipment, locale?: string): LocalizedEquipment
-export function localizeEquipmentRecord<T extends Equipment | null | undefined>(
-  record: T,
-  locale?: string,
-): LocalizedEquipment | T
-export function localizeEquipmentRecord(
-  record: Equipment | null | undefined,
-  locale?: string,
-): LocalizedEquipment | null | undefined {
-  if (!isRecord(record)) return record
-  const { location } = record
-  const name = rawName(record)
-  const type = rawType(record)
-  return {
-    ...record,
-    raw_name: name,
-    raw_type: type,
-    name: localizedEquipmentName(record, locale) || name || record.equipment_id || '',
-    type: localizedEquipmentType(record, locale) || type,
-    location_name: record.location_name || firstText(location, ['name']) || asText(location) || undefined,
-    location_id: record.location_id || firstText(location, ['key', 'location_id', 'id']) || undefined,
-  }
-}
+/** Where an equipment stands: its place may be a name or a record. */
+export const equipmentPlace = ({ location, location_name: name }: Equipment): string =>
+  name || firstText(location, ['name']) || asText(location)

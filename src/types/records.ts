@@ -129,12 +129,6 @@ export interface Equipment extends ServerRecord {
   extra_attributes?: unknown
 }
 
-/** An equipment with name and type in the current language; what was sent stays in `raw_name` and `raw_type`. */
-export interface LocalizedEquipment extends Equipment {
-  raw_name: string
-  raw_type: string
-}
-
 /** Catalogue keys of a notification's title and body, with their parameters. */
 export interface NotificationTextKeys {
   title_key?: string | null

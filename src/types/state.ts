@@ -184,14 +184,14 @@ export interface Events {
   /** The lit main tab's path, or ''. */
   'main-tab-source-changed': string
   'deeplink-account-mismatch': { targetUser: string; currentUser: string }
-  /** A screen ignores the events that it sent itself (`source`). */
+  /** `source` names the screen whose list of favourites shows the change already. */
   'workbench-favorite-changed': {
     target_type: FavoriteType
     target_id: string
     is_favorited: boolean
     favorite_id: string | null
     version: number
-    source: 'workorders' | 'workbench' | 'equipment'
+    source?: 'workorders' | 'workbench' | 'equipment'
   }
   'aggregate-report-list-refresh': void
   'app-update:show': UpdatePrompt

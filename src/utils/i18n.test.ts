@@ -5,8 +5,10 @@ import { failure } from '@/platform/failures'
 import * as store from '@/platform/store'
 import { ensureTexts, getCurrentLocale, initLocale, normalizeLocale, setLocale, translate } from './i18n'
 import {
+  equipmentPlace,
+  equipmentTitle,
+  localizedEquipmentName,
   localizedEquipmentType,
-  localizeEquipmentRecord,
   pickLocalizedText,
 } from '@/records/localized-record'
 
@@ -75,23 +77,20 @@ describe('records in several languages', () => {
     expect(pickLocalizedText(map, 'other', locale)).toBe(text),
   )
 
-  it('localizes an equipment again and again', () => {
+  it('draws an equipment with its words in the wanted language, else as they were sent', () => {
     const sent = {
       equipment_id: 'EQ-1',
       name: '吊车',
       name_i18n: { en: 'Crane' },
       type: { name: '起重机', name_i18n: { en: 'Lifting' } },
-      location: '一号厂房',
+      location: { name: '一号厂房' },
     }
-    const english = localizeEquipmentRecord(sent, 'en')
-    expect(english).toMatchObject({
-      name: 'Crane',
-      raw_name: '吊车',
-      type: 'Lifting',
-      location_name: '一号厂房',
-    })
-    expect(localizeEquipmentRecord({ ...english, name_i18n: {} }, 'zh-CN').name).toBe('吊车')
+    expect([localizedEquipmentName(sent, 'en'), localizedEquipmentType(sent, 'en')]).toEqual([
+      'Crane',
+      'Lifting',
+    ])
+    expect(equipmentPlace(sent)).toBe('一号厂房')
     expect(localizedEquipmentType({ type: { name: '起重机' } }, 'en')).toBe('起重机')
-    expect(localizeEquipmentRecord(null)).toBeNull()
+    expect([equipmentTitle({ equipment_id: 'EQ-1' }), equipmentTitle(null)]).toEqual(['EQ-1', ''])
   })
 })

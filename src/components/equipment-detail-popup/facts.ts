@@ -3,7 +3,7 @@ import type { Fact } from '@/components/base/FactList.vue'
 import type { Equipment } from '@/types'
 import { formatTime, readTime, todayYmd, ymd } from '@/utils/format'
 import { translate as t } from '@/utils/i18n'
-import { localizedEquipmentType, pickLocalizedText } from '@/records/localized-record'
+import { equipmentPlace, localizedEquipmentType, pickLocalizedText } from '@/records/localized-record'
 import { firstText } from '@/utils/replies'
 import { healthTones, popupHealth } from '@/vocabulary/equipment-health'
 import { popupEquipmentClass, popupEquipmentLabels } from '@/vocabulary/equipment-status'
@@ -56,7 +56,7 @@ export function equipmentFacts(record: Equipment): Fact[] {
     ...fact('equipmentStatus', status, tone),
     ...kindFact(record),
     ...fact('equipmentModel', record.model),
-    ...fact('locationLabel', record.location_name),
+    ...fact('locationLabel', equipmentPlace(record)),
     ...fact('healthScore', health, healthTones[popupHealth(score)]),
     ...fact('manufacturer', record.manufacturer),
     ...fact('specification', record.specification),

@@ -1,5 +1,6 @@
 /** The rows and figures of an equipment's history. */
 import type { HistoryRow, HistoryTab } from '@/composables/overlay-host/equipment-popup'
+import type { HistorySummary } from '@/utils/api'
 import { asWritten, grouped } from '@/utils/format'
 import { translate as t } from '@/utils/i18n'
 import { firstText } from '@/utils/replies'
@@ -30,8 +31,12 @@ export interface Figure {
 }
 
 /** Figures that the server hasn't told are "-", not 0. */
-export function summaryFigures(tab: HistoryTab, summary: Record<string, unknown>): Figure[] {
-  const name = { maintenance: 'maintenance_summary', repair: 'repair_summary', spare: 'spare_usage_summary' }
+export function summaryFigures(tab: HistoryTab, summary: HistorySummary): Figure[] {
+  const name = {
+    maintenance: 'maintenance_summary',
+    repair: 'repair_summary',
+    spare: 'spare_usage_summary',
+  } as const
   type Counts = Record<string, string | number | null | undefined>
   const counts = summary[name[tab]] as Counts | null | undefined
   const figure = (key: string, value: string) => ({

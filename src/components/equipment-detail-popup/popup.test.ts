@@ -1,8 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { nextTick, ref, shallowReactive } from 'vue'
+import { nextTick, ref } from 'vue'
 import * as store from '@/platform/store'
-import type { LocalizedEquipment } from '@/types'
 import { setLocale } from '@/utils/i18n'
 import { useComponentTree } from './component-tree'
 import EquipmentDetailPopup from './EquipmentDetailPopup.vue'
@@ -61,10 +60,9 @@ test('the menu offers what the record allows, and closes with another record onl
     structure_template_id: 'T',
     gps_latitude: 31,
     gps_longitude: 121,
-  } as LocalizedEquipment
-  const equipment = shallowReactive({ ...crane })
+  }
   const popup = mount(EquipmentDetailPopup, {
-    props: { visible: true, equipment, showGenerateComponentsButton: true, showDeleteButton: true },
+    props: { visible: true, equipment: crane, showGenerateComponentsButton: true, showDeleteButton: true },
     attachTo: document.body,
   })
   const entries = () =>
@@ -76,11 +74,10 @@ test('the menu offers what the record allows, and closes with another record onl
   await openMenu()
   const all = ['Fill by Template', 'Equipment QR Code', 'Navigate', 'Delete']
   expect(entries()).toEqual(all)
-  Object.assign(equipment, { model: 'X' })
-  await nextTick()
+  await popup.setProps({ equipment: { ...crane, model: 'X' } })
   expect(entries()).toEqual(all)
 
-  await popup.setProps({ equipment: { ...crane, is_component: true, gps_latitude: 0 } })
+  await popup.setProps({ equipment: { ...crane, equipment_id: 'B', is_component: true, gps_latitude: 0 } })
   expect(entries()).toEqual([])
   await openMenu()
   expect(entries()).toEqual(['Equipment QR Code', 'Delete'])

@@ -1,15 +1,14 @@
 /** The equipment popup of a screen: which equipment it shows, its history, and what its buttons do. */
-import { computed, readonly, ref, shallowReactive, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { useEquipmentDeletion } from '@/composables/delete-equipment'
 import { equipmentTarget, useFavorite, type FavoriteOptions } from '@/composables/favorite'
-import { useLatest } from '@/composables/latest'
+import { useLoad } from '@/composables/load'
 import { usePagedList } from '@/composables/paged-list'
-import { useBus } from '@/composables/screen'
 import { preview } from '@/platform/images'
 import { openMap } from '@/platform/location'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
-import type { Equipment, LocalizedEquipment, WorkOrder } from '@/types'
+import type { Equipment, WorkOrder } from '@/types'
 import {
   getEquipment,
   getEquipmentHistorySummary,
@@ -18,8 +17,7 @@ import {
   getEquipmentSpareUsageHistory,
 } from '@/utils/api'
 import { translate } from '@/utils/i18n'
-import { localizeEquipmentRecord } from '@/records/localized-record'
-import { writeLog } from '@/utils/log'
+import { localizedEquipmentName } from '@/records/localized-record'
 import { can, requirePermission } from '@/utils/permissions'
 import { hasMoreRows, readList } from '@/utils/replies'
 import { resolveFileUrl } from '@/utils/server-address'
@@ -32,14 +30,20 @@ export interface EquipmentPopupOptions {
   full?: boolean
   /** An order of the history opens above the popup; else it takes the popup's place. */
   rowKeepsPopup?: boolean
-  /** So does a reported fault take it, which else lies above. */
-  repairHidesPopup?: boolean
+  /** The names that a favourite keeps. */
+  names?: 'localized' | 'asSent'
   /** Open the form, and the screen that fills in components; the popup is closed by then. */
   edit?(equipment_id: string): unknown
   generate?(equipment_id: string): unknown
   closed?(): void
-  repaired?(): unknown
   deleted?(): unknown
+}
+
+export interface PopupHost {
+  /** Shows an order or a group of the history. */
+  openOrder(row: WorkOrder): unknown
+  reportFault(equipment: Equipment): unknown
+  star?: FavoriteOptions
 }
 
 const pageSize = 10
@@ -49,49 +53,48 @@ const requests = {
   spare: getEquipmentSpareUsageHistory,
 }
 
-const warn = (...parts: unknown[]) => writeLog('warn', 'composables/overlay-host', '[Equipment]', ...parts)
+/** The full record beside what a list or a map knew already. */
+const joined = (known: Equipment, full: Equipment): Equipment => ({
+  ...known,
+  ...full,
+  health_score: full.health_score ?? known.health_score,
+  gps_latitude: full.gps_latitude ?? known.gps_latitude,
+  gps_longitude: full.gps_longitude ?? known.gps_longitude,
+  image_url: full.image_url ?? known.image_url,
+})
 
-export function useEquipmentPopup(
-  options: EquipmentPopupOptions,
-  /** Shows an order or a group of the history. */
-  openOrder: (row: WorkOrder) => unknown,
-  starOptions?: FavoriteOptions,
-) {
+export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHost) {
   const {
     full = true,
     edit = (equipment_id) => pages.push('equipment-edit', { equipment_id }),
     generate = (equipment_id) => pages.push('equipment-generate', { equipment_id }),
   } = options
 
-  const visible = ref(false)
-  const repairing = ref(false)
-  const repairFor = shallowRef<LocalizedEquipment | null>(null)
-  /** Changed in place when its full record comes: a new object would close the popup's menus. */
-  const equipment = shallowRef<LocalizedEquipment | null>(null)
+  const id = ref('')
   /** The equipment above the shown component, the nearest last. */
-  const above = shallowRef<LocalizedEquipment[]>([])
-  const latest = useLatest()
+  const above = shallowRef<Equipment[]>([])
 
-  const star = useFavorite(() => (visible.value ? equipmentTarget(equipment.value) : null), starOptions)
+  const about = () => id.value
+  const record = useLoad(
+    async (known: Equipment) => {
+      const reply = await getEquipment(known.equipment_id)
+      return reply?.equipment_id ? joined(known, reply) : known
+    },
+    { about },
+  )
+  const equipment = computed(() => (id.value && record.value.value) || null)
+  const star = useFavorite(() => equipmentTarget(equipment.value, options.names), host.star)
 
   // ── History ─────────────────────────────────────────────────────────────────────────────────────────────────
 
-  /** Counts and dates of each tab; empty until the server has told them. */
-  const summary = shallowRef<Record<string, unknown>>({})
-  const summaryLoading = ref(false)
+  const summary = useLoad(() => getEquipmentHistorySummary(id.value), { about })
   const historyOf = (tab: HistoryTab) =>
     usePagedList<HistoryRow>({
-      about: () => equipment.value?.equipment_id,
+      about,
       async load(page) {
-        const id = equipment.value?.equipment_id
-        if (!id) return { rows: [], more: false }
-        const reply = await requests[tab](id, { page, page_size: pageSize })
+        const reply = await requests[tab](id.value, { page, page_size: pageSize })
         const rows = readList<HistoryRow>(reply)
         return { rows, more: hasMoreRows(reply, rows, page, pageSize) }
-      },
-      failed(error) {
-        warn('history not loaded:', error)
-        return null
       },
     })
   const history = {
@@ -103,69 +106,38 @@ export function useEquipmentPopup(
   /** A tab that has its rows is not asked for again. */
   async function showTab(tab: HistoryTab): Promise<void> {
     const { rows, loading, load } = history[tab]
-    if (equipment.value?.equipment_id && !rows.value.length && !loading.value) await load()
-  }
-
-  async function loadSummary(id: string, isCurrent: () => boolean): Promise<void> {
-    summaryLoading.value = true
-    const reply = await getEquipmentHistorySummary(id).catch((error) => warn('summary not loaded:', error))
-    if (!latest.isLast(isCurrent)) return
-    summaryLoading.value = false
-    if (isCurrent()) summary.value = { ...reply }
+    if (!id.value) return
+    await Promise.all([
+      !summary.value.value && !summary.loading.value && summary.load(),
+      !rows.value.length && !loading.value && load(),
+    ])
   }
 
   function clearHistory(): void {
-    summary.value = {}
-    summaryLoading.value = false
+    summary.clear()
     for (const tab of Object.values(history)) tab.clear()
   }
 
   // ── The shown equipment ─────────────────────────────────────────────────────────────────────────────────────
 
-  async function completeRecord(shown: LocalizedEquipment, isCurrent: () => boolean): Promise<void> {
-    try {
-      const reply = await getEquipment(shown.equipment_id)
-      if (!reply?.equipment_id || !isCurrent()) return
-      const kept = ['health_score', 'gps_latitude', 'gps_longitude', 'image_url'] as const
-      const known = Object.fromEntries(kept.map((field) => [field, reply[field] ?? shown[field] ?? null]))
-      Object.assign(shown, localizeEquipmentRecord({ ...reply, ...known }))
-    } catch (error) {
-      warn('full record not loaded:', error)
-    }
-  }
-
   /** Shows at once what is known, and fills in the rest as it comes. */
-  async function present(record: LocalizedEquipment): Promise<void> {
-    const isCurrent = latest.start()
+  async function present(known: Equipment): Promise<void> {
     clearHistory()
-    const shown = shallowReactive(record)
-    equipment.value = shown
-    visible.value = true
-    await Promise.all([
-      completeRecord(shown, isCurrent),
-      star.refresh(),
-      loadSummary(shown.equipment_id, isCurrent),
-      showTab('maintenance'),
-    ])
+    id.value = known.equipment_id
+    record.set(known)
+    await Promise.all([record.renew(known), showTab('maintenance')])
   }
 
-  async function show(record: Equipment): Promise<void> {
+  async function show(known: Equipment): Promise<void> {
     above.value = []
-    await present(localizeEquipmentRecord(record))
-  }
-
-  function closeRepair(): void {
-    repairing.value = false
-    repairFor.value = null
+    await present(known)
   }
 
   function close(): void {
-    latest.drop()
-    visible.value = false
-    equipment.value = null
+    id.value = ''
     above.value = []
+    record.clear()
     clearHistory()
-    void star.refresh()
     options.closed?.()
   }
 
@@ -174,7 +146,7 @@ export function useEquipmentPopup(
     const equipment_id = String(child.equipment_id || child.id || '').trim()
     if (!equipment_id || !parent) return
     above.value = [...above.value, parent]
-    await present(localizeEquipmentRecord({ ...child, equipment_id }))
+    await present({ ...child, equipment_id })
   }
 
   async function showParent(): Promise<void> {
@@ -184,15 +156,10 @@ export function useEquipmentPopup(
     await present(parent)
   }
 
-  useBus('locale-changed', () => {
-    const shown = equipment.value
-    if (shown) Object.assign(shown, localizeEquipmentRecord({ ...shown }))
-  })
-
   // ── Ways out ────────────────────────────────────────────────────────────────────────────────────────────────
 
   /** Leaves for another screen with the shown equipment; the popup closes first. */
-  function leaveFor(right: string, refusal: string, open: (shown: LocalizedEquipment) => unknown): void {
+  function leaveFor(right: string, refusal: string, open: (shown: Equipment) => unknown): void {
     const shown = equipment.value
     if (!requirePermission(right, refusal)) return
     if (!shown?.equipment_id) {
@@ -211,7 +178,7 @@ export function useEquipmentPopup(
   })
 
   return {
-    visible: readonly(visible),
+    visible: computed(() => id.value !== ''),
     equipment,
     favorite: star.state,
     toggleFavorite: star.toggle,
@@ -223,8 +190,8 @@ export function useEquipmentPopup(
       delete: full && deletion.allowed(),
       generate: can('equipment:generate_components'),
     }),
-    summary,
-    summaryLoading: readonly(summaryLoading),
+    /** Counts and dates of each tab; undefined until the server has told them. */
+    summary: summary.value,
     history,
     showTab,
     show,
@@ -235,10 +202,10 @@ export function useEquipmentPopup(
     openRow(row: HistoryRow): void {
       if (!row.work_order_id) return
       if (!options.rowKeepsPopup) close()
-      openOrder(row as WorkOrder)
+      host.openOrder(row as WorkOrder)
     },
     openMap(): void {
-      const { gps_latitude: latitude, gps_longitude: longitude, name } = equipment.value ?? {}
+      const { gps_latitude: latitude, gps_longitude: longitude } = equipment.value ?? {}
       if (!latitude || !longitude) {
         toast(translate('equipment.noGpsCoordinates'))
         return
@@ -246,7 +213,7 @@ export function useEquipmentPopup(
       openMap({
         latitude: Number(latitude),
         longitude: Number(longitude),
-        name: name || '设备位置',
+        name: localizedEquipmentName(equipment.value) || translate('equipment.position'),
         zoom: 18,
       })
     },
@@ -262,33 +229,16 @@ export function useEquipmentPopup(
         generate(equipment_id),
       ),
     inspect: () =>
-      leaveFor('workorder:create', 'common.noPermission', ({ equipment_id, name }) =>
-        pages.push('inspection-create', { equipment_id, equipment_name: name ?? '' }),
+      leaveFor('workorder:create', 'common.noPermission', (shown) =>
+        pages.push('inspection-create', {
+          equipment_id: shown.equipment_id,
+          equipment_name: localizedEquipmentName(shown),
+        }),
       ),
     remove: () => deletion.remove(equipment.value),
 
-    repairing: readonly(repairing),
-    repairFor,
-    /** Reports a fault without an equipment chosen yet. */
-    report(): void {
-      repairFor.value = null
-      repairing.value = true
-    },
     repair(): void {
-      const shown = equipment.value
-      if (!shown?.equipment_id) {
-        toast(translate('common.loadFailed'))
-        return
-      }
-      repairFor.value = shown
-      repairing.value = true
-      if (options.repairHidesPopup) close()
-    },
-    closeRepair,
-    async repaired(): Promise<void> {
-      closeRepair()
-      if (visible.value) close()
-      await options.repaired?.()
+      if (equipment.value) host.reportFault(equipment.value)
     },
   }
 }

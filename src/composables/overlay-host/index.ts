@@ -1,10 +1,11 @@
 /**
- * With it a screen shows orders, groups and equipment above itself and carries out what the drawers ask for.
- * `components/overlay-host/OverlayHostView.vue` draws it.
+ * With it a screen shows orders, groups and equipment above itself, lets faults be reported, and carries out what the
+ * drawers ask for. `components/overlay-host/OverlayHostView.vue` draws it.
  */
 import type { Equipment, WorkOrder } from '@/types'
 import type { OrderRecord } from '@/records/orders'
 import { useEquipmentPopup, type EquipmentPopupOptions } from './equipment-popup'
+import { useFaultReport } from './fault-report'
 import { useOrderDrawer, type OrderDrawerOptions } from './order-drawer'
 
 export { openDetail, openGroupList, showWork, startWork } from './starts'
@@ -12,31 +13,54 @@ export { openDetail, openGroupList, showWork, startWork } from './starts'
 export interface OverlayHostOptions extends OrderDrawerOptions {
   /** Left out on screens without equipment. */
   popup?: EquipmentPopupOptions
+  report?: {
+    /** A fault that is reported from the popup takes its place; else it lies above. */
+    hidesPopup?: boolean
+    /** Reloads the screen's own data. */
+    sent?(): unknown
+  }
 }
 
 export interface OverlayHost {
   drawer: ReturnType<typeof useOrderDrawer>
   popup: ReturnType<typeof useEquipmentPopup> | null
+  report: ReturnType<typeof useFaultReport>
   /** An order or a group, as a list row has it; the ids are enough where it is fetched. */
   showOrder(row: OrderRecord): Promise<void>
   showEquipment(record: Equipment): Promise<void>
+  /** Without an equipment the user chooses one. */
+  reportFault(equipment?: Equipment): void
 }
 
 /** Shows one subject at a time, unless an order of an equipment's history lies above the equipment. */
-export function useOverlayHost({ popup: popupOptions, ...options }: OverlayHostOptions): OverlayHost {
+export function useOverlayHost({
+  popup: popupOptions,
+  report: { hidesPopup = false, sent } = {},
+  ...options
+}: OverlayHostOptions): OverlayHost {
   const drawer = useOrderDrawer(options)
   const star = { ...options.star, texts: undefined }
-  const popup = popupOptions ? useEquipmentPopup(popupOptions, openFromHistory, star) : null
+  const popup = popupOptions ? useEquipmentPopup(popupOptions, { openOrder, reportFault, star }) : null
+  const report = useFaultReport(async () => {
+    if (popup?.visible.value) popup.close()
+    await sent?.()
+  })
 
   /** A row of an equipment's history knows its group only by name. */
-  function openFromHistory(row: WorkOrder): unknown {
+  function openOrder(row: WorkOrder): unknown {
     if (!row.hierarchy_group_id) return drawer.show(row)
     return drawer.show({ work_orders: [row], ...row, hierarchy_group_id: row.hierarchy_group_id })
+  }
+  function reportFault(equipment?: Equipment): void {
+    drawer.close()
+    if (hidesPopup) popup?.close()
+    report.open(equipment)
   }
 
   return {
     drawer,
     popup,
+    report,
     async showOrder(row) {
       if (popup?.visible.value) popup.close()
       await drawer.show(row)
@@ -45,5 +69,6 @@ export function useOverlayHost({ popup: popupOptions, ...options }: OverlayHostO
       drawer.close()
       await popup?.show(record)
     },
+    reportFault,
   }
 }

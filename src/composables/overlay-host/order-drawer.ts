@@ -113,7 +113,6 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     visible.value = materialVisible.value = loading.value = false
     record.value = null
     sop.close()
-    void star.refresh()
   }
 
   /** Shows `first`, or what `load` brings when it has come. */
@@ -135,7 +134,6 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
       record.value = loaded
       loading.value = false
     }
-    await star.refresh()
   }
 
   /** Shows an order or a group; its id and a title are enough where it is fetched. */

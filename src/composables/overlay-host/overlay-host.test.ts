@@ -179,12 +179,10 @@ describe('the equipment popup', () => {
     vi.mocked(api.getEquipment).mockClear()
     const late = hold(api.getEquipment)
     void popup!.showChild(equipment('EQ-2', { image_url: '/2.jpg' }))
-    const shown = popup!.equipment.value
-    expect([shown?.name, popup!.hasParent.value]).toEqual(['EQ-2', true])
+    expect([popup!.equipment.value?.name, popup!.hasParent.value]).toEqual(['EQ-2', true])
     late.resolve(equipment('EQ-2', { model: 'M' }))
     await flushPromises()
-    expect(popup!.equipment.value).toBe(shown)
-    expect(shown).toMatchObject({ model: 'M', image_url: '/2.jpg' })
+    expect(popup!.equipment.value).toMatchObject({ model: 'M', image_url: '/2.jpg' })
     expect(api.getEquipment).toHaveBeenCalledOnce()
 
     const tooLate = hold(api.getEquipment)
@@ -230,6 +228,23 @@ describe('the equipment popup', () => {
     await showOrder(order('W-2'))
     expect(popup!.visible.value).toBe(false)
   })
+})
+
+it('takes reports of faults with and without a popup', async () => {
+  const sent = vi.fn()
+  const { report, reportFault } = hostOf({ report: { sent } })
+  reportFault()
+  expect([report.visible.value, report.equipment.value]).toEqual([true, null])
+  await report.sent()
+  expect([report.visible.value, sent.mock.calls.length]).toEqual([false, 1])
+  screen.close()
+
+  const { popup, showEquipment, ...host } = hostOf({ popup: {} })
+  await showEquipment(equipment('EQ-1'))
+  popup!.repair()
+  expect([popup!.visible.value, host.report.equipment.value?.equipment_id]).toEqual([true, 'EQ-1'])
+  await host.report.sent()
+  expect(popup!.visible.value).toBe(false)
 })
 
 it('drops what another tenant answered', async () => {

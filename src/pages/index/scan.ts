@@ -8,7 +8,7 @@ import { hideToast, toast } from '@/platform/toast'
 import type { Equipment } from '@/types'
 import { findEquipment } from '@/records/find-equipment'
 import { translate } from '@/utils/i18n'
-import { localizeEquipmentRecord } from '@/records/localized-record'
+import { localizedEquipmentName } from '@/records/localized-record'
 
 /** The text without its percent-encoding, also when it was encoded twice. */
 export function decodeScanned(text: string): string {
@@ -36,20 +36,12 @@ export function scanKeywords(scanned: string): string[] {
   return [...new Set([...texts, ...found.map((word) => decodeScanned(word ?? ''))])].filter(Boolean)
 }
 
-const names = ['id', 'equipment_id', 'name', 'asset_number', 'qr_code', 'barcode', 'serial_number']
+const names = ['id', 'equipment_id', 'asset_number', 'qr_code', 'barcode', 'serial_number']
 
 export function isScannedEquipment(equipment: Equipment, keyword: string): boolean {
   const wanted = keyword.trim().toLowerCase()
-  const record = localizeEquipmentRecord(equipment)
-  return (
-    Boolean(wanted) &&
-    names.some(
-      (name) =>
-        String(record[name] ?? '')
-          .trim()
-          .toLowerCase() === wanted,
-    )
-  )
+  const known = [localizedEquipmentName(equipment), ...names.map((name) => String(equipment[name] ?? ''))]
+  return Boolean(wanted) && known.some((text) => text.trim().toLowerCase() === wanted)
 }
 
 export function useEquipmentScan(show: (equipment: Equipment) => unknown) {

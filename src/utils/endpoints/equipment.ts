@@ -20,9 +20,9 @@ export const deleteEquipment = async (id: string) =>
   apiRequest(path`/api/v1/equipment/${id}`, { method: 'DELETE' })
 
 export interface HistorySummary {
-  maintenance_summary?: Reply
-  repair_summary?: Reply
-  spare_usage_summary?: Reply
+  maintenance_summary?: Reply | null
+  repair_summary?: Reply | null
+  spare_usage_summary?: Reply | null
 }
 
 export const getEquipmentHistorySummary = async (id: string) =>
