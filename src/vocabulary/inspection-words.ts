@@ -1,7 +1,7 @@
 /** Verdicts, findings and risks of an inspection. */
 import type { Locale } from '@/types'
 import type { Label, Labels } from './label'
-import { asText } from './word'
+import { asText, isOneOf } from './word'
 
 const passVerdictValues = [
   '正常',
@@ -37,6 +37,22 @@ export function optionOutcome(value: unknown): 'pass' | 'fail' | null {
   return failVerdictValues.includes(text) ? 'fail' : null
 }
 
+const goodWords = ['OK', '完好', '整洁', 'Good', 'Clean', '良好', '整頓済み']
+const flawedWords = ['需修复', '需清理', 'Need Repair', 'Need Cleaning', '修理必要', '清掃必要']
+
+/** The verdict that choosing an option stands for; null for a word that says neither good nor bad. */
+export function optionVerdict(value: unknown): 'normal' | 'wear' | 'replace' | null {
+  const text = asText(value)
+  const outcome = optionOutcome(text)
+  if (outcome === 'pass' || goodWords.includes(text)) return 'normal'
+  if (outcome === 'fail' || text === 'NG') return 'replace'
+  return flawedWords.includes(text) ? 'wear' : null
+}
+
+/** An option that says that the check doesn't apply. */
+export const isNotApplicable = (value: unknown): boolean =>
+  isOneOf(value, ['不适用', 'n/a', 'na', '該当なし'], { trim: true, anyCase: true })
+
 /** Options are stored in Chinese; these are translated, others shown as they are. */
 export const inspectionOptionLabelKeys: Labels = {
   正常: { key: 'inspection.normal' },
@@ -55,12 +71,11 @@ export const inspectionOptionLabelKeys: Labels = {
 
 export type Verdict = 'normal' | 'wear' | 'replace' | 'na'
 
-/** The same in every language. */
 export const verdictLabels: Readonly<Record<Verdict, Label>> = {
-  normal: { text: '正常', tone: 'success' },
-  wear: { text: '磨损', tone: 'amber' },
-  replace: { text: '更换', tone: 'danger' },
-  na: { text: '不适用', tone: 'neutral' },
+  normal: { key: 'inspection.verdictNormal', tone: 'success' },
+  wear: { key: 'inspection.verdictWear', tone: 'amber' },
+  replace: { key: 'inspection.verdictReplace', tone: 'danger' },
+  na: { key: 'inspection.verdictNa', tone: 'neutral' },
 }
 
 /** Findings beside the checklist, in the order in which they are offered. */

@@ -1,0 +1,90 @@
+/** When an item counts as done, and what keeps a checklist from being submitted. */
+import { translate } from '@/utils/i18n'
+import { getCheckType } from './check-type'
+import {
+  getInspectionItemName,
+  getRemarkText,
+  hasInspectionResultValue,
+  isPresent,
+  saysEnough,
+  type ChecklistItem,
+} from './item'
+import { hasNumericRange } from './limits'
+import { hasPhoto, missesPhoto, shouldUseVerdictPhotoRules } from './photo-rules'
+
+type Item = Partial<ChecklistItem>
+
+const hasAddress = (item: Item) => Array.isArray(item.photo_urls) && item.photo_urls.length > 0
+
+const isAnswered: Record<string, (item: Item) => boolean> = {
+  numeric: (item) =>
+    hasInspectionResultValue(item) ||
+    (!hasNumericRange(item) && ['normal', 'wear', 'replace'].includes(String(item.verdict))),
+  text: hasInspectionResultValue,
+  signature: (item) => Boolean(item.signature_url) || hasAddress(item) || hasInspectionResultValue(item),
+  photo: (item) => hasPhoto(item) || Boolean(item.photo) || hasAddress(item),
+}
+
+const isDamaged = (item: Item) => item.verdict === 'wear' || item.verdict === 'replace'
+
+/** Damage that is described in too few words, or not at all. */
+export const lacksDescription = (item: Item): boolean =>
+  getCheckType(item) === 'text' && isDamaged(item) && !saysEnough(item.result_value)
+
+export function isItemCompleted(item: Item | null | undefined): boolean {
+  if (!item) return false
+  if (item.verdict === 'na') return saysEnough(getRemarkText(item))
+  if (item.verdict === 'replace' && shouldUseVerdictPhotoRules(item) && missesPhoto(item)) return false
+  const type = getCheckType(item)
+  if (type === 'text' && isDamaged(item)) return !lacksDescription(item)
+  if (Object.hasOwn(isAnswered, type)) return isAnswered[type]!(item)
+  return hasInspectionResultValue(item) || isPresent(item.result)
+}
+
+/** Writes down whether the item is complete, as drafts carry it. */
+export function enforceCompletionState(item: ChecklistItem | null | undefined): boolean {
+  if (!item) return false
+  item.completed = isItemCompleted(item)
+  return item.completed
+}
+
+function blockReason(item: ChecklistItem): string | null {
+  if (lacksDescription(item)) return 'inspection.descRequired'
+  if (item.verdict === 'na' && !saysEnough(getRemarkText(item))) return 'inspection.naReasonRequired'
+  if (missesPhoto(item)) {
+    return item.photo_required_when === 'always'
+      ? 'inspection.alwaysPhotoRequired'
+      : 'inspection.replacePhotoRequired'
+  }
+  return item.required && !isItemCompleted(item) ? 'inspection.completeRequired' : null
+}
+
+/** One reason for each item that isn't fit to be submitted, in checklist order. */
+export function getSubmitBlockReasons(items: readonly ChecklistItem[]): string[] {
+  if (!items.length) return [translate('inspection.completeRequired')]
+  return items.flatMap((item) => {
+    const reason = blockReason(item)
+    return reason ? `「${getInspectionItemName(item)}」${translate(reason)}` : []
+  })
+}
+
+const mostReasons = 8
+
+/** As many reasons as a dialog can show, then how many more there are. */
+export function shortReasons(reasons: readonly string[]): string[] {
+  const more = reasons.length - mostReasons
+  return more > 0 ? [...reasons.slice(0, mostReasons), `…(+${more})`] : [...reasons]
+}
+
+export function progressOf(items: readonly ChecklistItem[]) {
+  const done = items.filter(isItemCompleted).length
+  const requiredOpen = items.filter((item) => item.required && !isItemCompleted(item)).length
+  return {
+    done,
+    total: items.length,
+    percent: items.length ? Math.round((done / items.length) * 100) : 0,
+    /** Required items that are still open. */
+    requiredOpen,
+    allDone: items.length > 0 && done === items.length,
+  }
+}

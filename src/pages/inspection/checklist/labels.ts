@@ -1,0 +1,80 @@
+/** What an item's card says. */
+import { translate } from '@/utils/i18n'
+import {
+  inspectionOptionLabelKeys,
+  optionOutcome,
+  optionVerdict,
+  verdictLabels,
+} from '@/vocabulary/inspection-words'
+import { labelText } from '@/vocabulary/label'
+import { getCheckType } from './check-type'
+import { lacksDescription } from './completeness'
+import { getRemarkText, hasInspectionResultValue, saysEnough, trimmed, type ChecklistItem } from './item'
+import { isValueOutOfRange } from './limits'
+import { isBoolSelect } from './photo-rules'
+
+/** An option in the user's language. */
+export const translateOption = (option: unknown): string =>
+  labelText(inspectionOptionLabelKeys, String(option), option)
+
+export const getVerdictLabel = (verdict: unknown): string =>
+  labelText(verdictLabels, String(verdict ?? ''), verdict)
+
+const typeKeys: Record<string, string> = {
+  select: 'typeSelect',
+  numeric: 'typeNumeric',
+  text: 'typeText',
+  photo: 'typePhoto',
+  signature: 'typeSignature',
+}
+
+export function getItemTypeLabel(item: ChecklistItem): string {
+  const type = getCheckType(item)
+  const key = isBoolSelect(item)
+    ? 'typeVerdict'
+    : Object.hasOwn(typeKeys, type)
+      ? typeKeys[type]!
+      : 'typeOther'
+  return translate(`inspection.${key}`)
+}
+
+/** Whether a finished item is marked with a tick or a cross. */
+export function getItemStatusClass(item: ChecklistItem): 'pass' | 'fail' {
+  if (item.verdict === 'normal') return 'pass'
+  if (item.verdict === 'wear' || item.verdict === 'replace') return 'fail'
+  const type = getCheckType(item)
+  const failed =
+    type === 'select' ? optionOutcome(item.result_value || item.result) === 'fail' : isValueOutOfRange(item)
+  return failed && ['select', 'numeric'].includes(type) ? 'fail' : 'pass'
+}
+
+/** The colour of a chosen option. */
+export function optionTone(option: string): 'success' | 'danger' | 'amber' | 'brand' {
+  const verdict = optionVerdict(option)
+  if (!verdict) return 'brand'
+  return ({ normal: 'success', wear: 'amber', replace: 'danger' } as const)[verdict]
+}
+
+const chipLength = 16
+
+export function getRemarkChipText(item: ChecklistItem): string {
+  const remark = getRemarkText(item)
+  if (!remark) return translate('inspection.remarkLabel')
+  return remark.length > chipLength ? `${remark.slice(0, chipLength)}…` : remark
+}
+
+export function getRemarkChipClass(item: ChecklistItem): 'warning' | 'filled' | '' {
+  const remark = getRemarkText(item)
+  if (item.verdict === 'na' && !saysEnough(remark)) return 'warning'
+  return trimmed(remark) ? 'filled' : ''
+}
+
+export const getRemarkPlaceholder = (item: ChecklistItem): string =>
+  translate(item.verdict === 'na' ? 'inspection.naRemarkPlaceholder' : 'inspection.remarkPlaceholder')
+
+/** Damage that somebody has begun to describe. */
+export const textDescInsufficient = (item: ChecklistItem): boolean =>
+  lacksDescription(item) && trimmed(item.result_value) !== '' && hasInspectionResultValue(item)
+
+/** The least and the most columns of options. */
+export const optionColumns = (item: ChecklistItem): number => Math.min(4, Math.max(1, item.options.length))

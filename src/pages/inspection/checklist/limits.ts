@@ -1,0 +1,40 @@
+/** Measured values and the limits that they are held against. Both limits belong to the range. */
+import { translate } from '@/utils/i18n'
+import { hasInspectionResultValue, isPresent, type ChecklistItem } from './item'
+
+type Item = Partial<ChecklistItem>
+
+const lower = (item: Item) => item.min_value ?? item.min
+const upper = (item: Item) => item.max_value ?? item.max
+const below = (value: number, limit: unknown) => isPresent(limit) && value < Number(limit)
+const above = (value: number, limit: unknown) => isPresent(limit) && value > Number(limit)
+
+/** The whole text as a number; blanks are none. */
+const asNumber = (value: unknown) => (String(value ?? '').trim() ? Number(value) : NaN)
+
+export const hasNumericRange = (item: Item): boolean =>
+  [lower(item), upper(item)].some((limit) => Number.isFinite(asNumber(limit)))
+
+/** What the value says by itself; null when it says nothing. Too low is worn, too high is to be replaced. */
+export function getNumericObjectiveVerdict(item: Item): 'normal' | 'wear' | 'replace' | null {
+  const value = asNumber(item.result_value)
+  if (Number.isNaN(value)) return null
+  if (below(value, lower(item))) return 'wear'
+  if (above(value, upper(item))) return 'replace'
+  return [lower(item), upper(item)].some(isPresent) ? 'normal' : null
+}
+
+/** Also for a value with its unit behind it. */
+export function isValueOutOfRange(item: Item): boolean {
+  const value = hasInspectionResultValue(item) ? Number.parseFloat(String(item.result_value)) : NaN
+  return below(value, lower(item)) || above(value, upper(item))
+}
+
+export function getNumericPlaceholder(item: Item): string {
+  const [min, max] = [lower(item), upper(item)]
+  if (!isPresent(min) && !isPresent(max)) return translate('inspection.inputNumber')
+  return translate('inspection.rangeHint', {
+    min: isPresent(min) ? min : '-∞',
+    max: isPresent(max) ? max : '+∞',
+  })
+}
