@@ -1,6 +1,8 @@
 /** Work orders and their groups as the server sends them: with the state of their approval. */
 import type { ApprovalRecord, HierarchyGroup, WorkOrder } from '@/types'
 import type { Company } from './data/company'
+import { isDone } from './data/orders'
+import { textOf } from './http'
 
 const approvalFields = ({ status, current_step, total_steps, steps, created_by }: ApprovalRecord) => ({
   approval_status: status,
@@ -37,7 +39,7 @@ export function groupView(company: Company, groupId: string): HierarchyGroup {
   return {
     hierarchy_group_id: groupId,
     hierarchy_plan_name: first.hierarchy_plan_name,
-    hierarchy_root_equipment_id: String(first.hierarchy_root_equipment_id),
+    hierarchy_root_equipment_id: textOf(first.hierarchy_root_equipment_id),
     root_equipment_name: first.root_equipment_name,
     is_hierarchy: true,
     created_at: first.created_at,
@@ -54,8 +56,12 @@ export function groupView(company: Company, groupId: string): HierarchyGroup {
       completed: count('completed', 'rated'),
     },
     rating_summary: {
-      rated: rated.length,
-      average: rated.length ? rated.reduce((sum, one) => sum + one.rating!, 0) / rated.length : null,
+      rated_count: rated.length,
+      pending_count: children.filter((one) => isDone(one) && !one.rating).length,
+      total: children.length,
+      avg_rating: rated.length
+        ? Number((rated.reduce((sum, one) => sum + one.rating!, 0) / rated.length).toFixed(1))
+        : null,
     },
     ...(approval && approvalFields(approval)),
   }

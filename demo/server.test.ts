@@ -71,6 +71,89 @@ test('starts an order once it is approved, and finishes none that has not begun'
   })
 })
 
+test('closes a group once, rates its orders once, and writes their costs', async () => {
+  const { groups } = (await get('/work-orders/hierarchy-groups?search=曳引系统大修&status=in-progress')).body
+  const [{ hierarchy_group_id, work_orders }] = groups
+  const [id, other] = work_orders.map((one: Json) => one.work_order_id)
+  const close = (more = {}) =>
+    call('POST', '/work-orders/batch-update-hierarchy', {
+      hierarchy_group_id,
+      work_order_ids: [id],
+      close_reason: 'other',
+      ...more,
+    })
+  expect((await close()).status).toBe(422)
+  expect((await close({ close_remark: '试运行正常' })).body).toEqual({ updated_count: work_orders.length })
+  expect((await close({ close_remark: '试运行正常' })).status).toBe(409)
+  expect((await get(`/work-orders/${id}`)).body).toMatchObject({ close_reason: 'other', status: 'completed' })
+  expect((await get(`/work-orders/${other}`)).body.close_reason).toBeUndefined()
+
+  const rate = () => call('POST', `/work-orders/${id}/rate`, { rating: 4, feedback: '' })
+  expect(await rate()).toMatchObject({ status: 200, body: { status: 'rated' } })
+  // Refusals that aren't 400, 403 or 422 would wait on the phone to be sent again.
+  expect(await rate()).toMatchObject({
+    status: 400,
+    body: { message: expect.stringContaining('already_rated') },
+  })
+
+  const lines = `/cost/work-orders/${id}/items`
+  const [written, ofOffice] = (await get(lines)).body.items
+  const change = { cost_type: 'other', quantity: 3, unit_price: 0.1 }
+  expect((await call('PUT', `${lines}/${written.id}`, change)).status).toBe(409)
+  expect((await call('PUT', `${lines}/${ofOffice.cost_item_id}`, change)).body.amount).toBe(0.3)
+  expect((await call('DELETE', `${lines}/${ofOffice.cost_item_id}`)).status).toBe(200)
+  expect((await get(lines)).body.items).toEqual([written])
+})
+
+test('makes orders of an accepted dispatch, which can be given back but not answered twice', async () => {
+  const read = async () => (await get('/cross-tenant/dispatches/pending')).body.items as Json[]
+  const [single] = (await read()).filter((one) => one.dispatch_status === 'pending')
+  const group = (await read()).find((one) => one.status_summary?.rejected)!
+  const answer = (action: string, data: Json) =>
+    call('POST', `/cross-tenant/dispatches/${single!.dispatch_id}/${action}`, data)
+  const received = async () =>
+    (await get(`/work-orders?assigned_to=U-1002&search=${single!.title}`)).body.items.map(
+      (one: Json) => one.status,
+    )
+
+  const before = await received()
+  expect((await answer('accept', { assigned_to: 'U-1002' })).status).toBe(200)
+  expect(await received()).toEqual(['pending', ...before])
+  expect((await answer('reject', { reject_reason: '太晚了' })).status).toBe(409)
+  expect((await answer('return', { return_reason: '备件未到' })).status).toBe(200)
+  expect(await received()).toEqual(['cancelled', ...before])
+
+  const { batch_dispatch_id, total_work_orders, status_summary } = group
+  await call('POST', '/cross-tenant/dispatches/hierarchy-group/accept', { batch_dispatch_id })
+  const accepted = (await read()).find((one) => one.batch_dispatch_id === batch_dispatch_id)!
+  expect(status_summary.pending).toBeGreaterThan(0)
+  expect(accepted.status_summary).toEqual({ pending: 0, accepted: total_work_orders - 1, rejected: 1 })
+})
+
+test('gives work to people on duty who are qualified for it, and tells them', async () => {
+  const { items } = (await get('/work-orders?status=pending&unassigned=true&page_size=50')).body
+  const crane = items.find((one: Json) => one.hierarchy_group_id && one.department_id === 'DEP-02')
+  const { hierarchy_group_id, department_id } = crane
+  const offered = async (all: boolean) =>
+    (
+      await get(`/work-orders/assignee-options?department_id=${department_id}&include_all=${all}`)
+    ).body.items.map((one: Json) => one.user_id)
+  expect(await offered(false)).toEqual(['U-1002'])
+  expect(await offered(true)).toContain('U-1004')
+
+  const assign = (assigned_to: string) =>
+    call('POST', '/work-orders/batch-assign-hierarchy', { hierarchy_group_id, assigned_to })
+  const check = await get(`/qualifications/check?user_id=U-1004&hierarchy_group_id=${hierarchy_group_id}`)
+  expect(check.body).toMatchObject({ qualified: false, enforcement: 'block' })
+  expect((await assign('U-1004')).status).toBe(409)
+  expect((await assign('U-1002')).status).toBe(200)
+  expect((await assign('U-1003')).status).toBe(409)
+
+  await signInAs('tech')
+  const [notice] = (await get('/notifications')).body.items
+  expect(notice).toMatchObject({ business_type: 'work_order_batch_assigned', hierarchy_group_id })
+})
+
 test('books spare parts until the stock is used up', async () => {
   const [order] = (await get('/work-orders?status=pending')).body.items
   const stockOf = async () => (await get('/spare-parts?keyword=ED-50')).body.items[0]

@@ -9,6 +9,7 @@ import { notFound, readBody, Refusal, type Env } from './http'
 import { createRealtime } from './realtime'
 import { appFiles } from './resources/app-files'
 import { approvals } from './resources/approvals'
+import { assignments, qualifications } from './resources/assignments'
 import { checklists } from './resources/checklists'
 import { costs } from './resources/costs'
 import { dispatches } from './resources/dispatches'
@@ -50,6 +51,7 @@ export function createDemo({
     .route('/customers', customers())
     .route('/notifications', notifications(world))
     .route('/workbench', workbench())
+    .route('/work-orders', assignments(world))
     .route('/work-orders', workOrders(world))
     .route('/work-orders', checklists())
     .route('/work-orders', materials())
@@ -62,6 +64,7 @@ export function createDemo({
     .route('/', spareParts())
     .route('/', documents())
     .route('/', costs())
+    .route('/qualifications', qualifications())
     .route('/cross-tenant', dispatches(world))
     .route('/upload', uploads(world))
     .all('*', () => {

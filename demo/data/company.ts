@@ -8,10 +8,14 @@ import type {
   Tenant,
   WorkOrder,
 } from '@/types'
+import { addApprovals } from './approvals'
 import { daysAgo } from './clock'
+import { addDispatches, type Dispatch } from './dispatches'
 import { createEquipment, type Fleet } from './equipment'
+import { addExamples, plantExamples, portExamples, type Example } from './examples'
 import { noticeWriters, writeNotice, type About } from './notices'
-import { createApprovals, createOrders } from './orders'
+import { createOrders } from './orders'
+import { addOrderRecords, type CostLine } from './order-records'
 import { createParts, createStores, type SparePart, type StorageLocation } from './parts'
 import * as staff from './people'
 import type { Department, Person } from './people'
@@ -33,6 +37,8 @@ export type Notice = Notification & { user_id: string; target_user: string; cate
 
 export interface Company {
   tenant: Tenant
+  /** Six digits that stand in every number of this company. */
+  series: string
   people: Person[]
   departments: Department[]
   customers: string[]
@@ -46,9 +52,11 @@ export interface Company {
   /** What hangs off a work order, by its id. */
   materials: Map<string, MaterialRecord[]>
   attachments: Map<string, Attachment[]>
-  costs: Map<string, Record<string, unknown>[]>
+  costs: Map<string, CostLine[]>
   drafts: Map<string, unknown>
   favorites: Favorite[]
+  /** Work that other tenants ask this one to do. */
+  dispatches: Dispatch[]
 }
 
 interface Profile {
@@ -60,7 +68,9 @@ interface Profile {
   firstNumber: number
   series: string
   singles: number
+  days: number
   groups: number
+  examples: Example[]
 }
 
 let noticeNumber = 0
@@ -86,22 +96,6 @@ export function addNotice(
   return notice
 }
 
-/** Whoever reported a fault took pictures of the equipment and its plate. */
-function reportPhotos({ equipment }: Company, order: WorkOrder): Attachment[] {
-  const target = equipment.find((one) => one.equipment_id === order.equipment_id)
-  return [target?.image_url, '/media/equipment/plate.svg'].flatMap((url, index) =>
-    url
-      ? {
-          id: `ATT-${order.work_order_id.slice(3)}-${index + 1}`,
-          filename: `现场照片 ${index + 1}.svg`,
-          file_type: 'photo',
-          url,
-          created_at: order.created_at,
-        }
-      : [],
-  )
-}
-
 function favoritesOf(person: Person, equipment: Equipment[]): Favorite[] {
   return equipment.slice(0, 1).map((one) => ({
     favorite_id: `FAV-${person.user_id}-${one.equipment_id}`,
@@ -115,22 +109,23 @@ function favoritesOf(person: Person, equipment: Equipment[]): Favorite[] {
 }
 
 function createCompany(profile: Profile): Company {
-  const { tenant, departments, customers, places, fleet, firstNumber, series, singles, groups } = profile
+  const { tenant, departments, customers, places, fleet, firstNumber, series, examples, ...amounts } = profile
   const random = createRandom(firstNumber)
   const people = staff.people.filter(staff.worksFor(tenant))
   const equipment = createEquipment({ fleet, places, customers, firstNumber, random })
-  const orders = createOrders({ equipment, people, series, singles, groups, random })
+  const orders = createOrders({ equipment, people, departments, series, ...amounts, random })
   const stores = createStores(`ST-${series.slice(0, 4)}`)
   const parts = createParts(`SP-${series.slice(0, 4)}`, stores)
   const company: Company = {
     tenant,
+    series,
     people,
     departments,
     customers,
     places,
     equipment,
     orders,
-    approvals: createApprovals(orders, people, series),
+    approvals: [],
     notices: [],
     parts,
     stores,
@@ -139,49 +134,12 @@ function createCompany(profile: Profile): Company {
     costs: new Map(),
     drafts: new Map(),
     favorites: people.flatMap((one) => favoritesOf(one, equipment)),
+    dispatches: [],
   }
 
-  for (const order of orders) {
-    if (order.type === '故障维修') company.attachments.set(order.work_order_id, reportPhotos(company, order))
-    if (!order.completed_at || random.chance(0.35)) continue
-    const type = equipment.find((one) => one.equipment_id === order.equipment_id)?.equipment_type_id
-    const part = random.pick(parts.filter((one) => one.fits.includes(String(type))))
-    company.materials.set(order.work_order_id, [
-      {
-        id: `MAT-${order.work_order_id.slice(3)}`,
-        part_id: part.part_id,
-        part_code: part.part_number,
-        part_name: part.name,
-        quantity: random.whole(1, 3),
-        unit_cost: part.unit_price,
-        storage_location_id: part.storage_location_id,
-        batch_no: `B${random.whole(2301, 2612)}`,
-        notes: '',
-        created_at: order.completed_at,
-      },
-    ])
-  }
-
-  // Open orders of a group come with a part that was quoted to the customer.
-  for (const order of orders) {
-    if (!order.hierarchy_group_id || order.completed_at) continue
-    const type = equipment.find((one) => one.equipment_id === order.equipment_id)?.equipment_type_id
-    const part = parts.find((one) => one.fits.includes(String(type)))!
-    const number = order.work_order_id.slice(3)
-    company.materials.set(order.work_order_id, [
-      {
-        id: `MAT-${number}`,
-        part_id: part.part_id,
-        part_code: part.part_number,
-        part_name: part.name,
-        quantity: 1,
-        unit_cost: part.unit_price,
-        quotation_item_id: `QI-${number}`,
-        quotation_meta: { quotation_code: `QT-${number}` },
-        created_at: order.created_at,
-      },
-    ])
-  }
+  addApprovals(company)
+  addExamples(company, examples, createRandom(firstNumber + 1))
+  addOrderRecords(company, random)
 
   const types = Object.keys(noticeWriters)
   for (const person of people) {
@@ -208,8 +166,10 @@ export function createCompanies(): Map<string, Company> {
     ],
     firstNumber: 1,
     series: '310000',
-    singles: 215,
+    singles: 300,
+    days: 234,
     groups: 20,
+    examples: plantExamples,
   })
   const port = createCompany({
     tenant: staff.port,
@@ -224,7 +184,11 @@ export function createCompanies(): Map<string, Company> {
     firstNumber: 5001,
     series: '315800',
     singles: 90,
+    days: 120,
     groups: 8,
+    examples: portExamples,
   })
+  addDispatches(plant, port)
+  addDispatches(port, plant)
   return new Map([plant, port].map((company) => [company.tenant.tenant_id, company]))
 }

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { ApprovalRecord } from '@/types'
 import { now } from '../data/clock'
-import { createApproval } from '../data/orders'
+import { createApproval } from '../data/approvals'
 import { find, need, notFound, paged, readBody, Refusal, sorted, textOf, type Ask, type Env } from '../http'
 import type { World } from '../world'
 

@@ -1,16 +1,31 @@
 import { Hono } from 'hono'
-import type { Department } from '../data/people'
-import { readBody, Refusal, type Env } from '../http'
+import type { Company } from '../data/company'
+import { isOnDuty, type Department, type Person } from '../data/people'
+import { find, readBody, Refusal, textOf, type Env } from '../http'
 import type { World } from '../world'
+
+export const personOf = ({ people }: Company, id: unknown) => find(people, 'user_id', textOf(id), '用户')
+
+/** A person as pickers show them. */
+export const userOption = ({ departments }: Company, person: Person) => {
+  const { user_id, username, name, display_name, department_id, role } = person
+  const department_name = departments.find((one) => one.department_id === department_id)?.name ?? ''
+  return {
+    user_id,
+    username,
+    name,
+    display_name,
+    department_id,
+    department_name,
+    role,
+    is_on_duty: isOnDuty(person),
+  }
+}
 
 export const users = (world: World) =>
   new Hono<Env>()
     .get('/options', (ask) =>
-      ask.json({
-        items: ask.var.company.people.map(({ user_id, username, display_name, department_id, role }) => {
-          return { user_id, username, display_name, department_id, role }
-        }),
-      }),
+      ask.json({ items: ask.var.company.people.map((one) => userOption(ask.var.company, one)) }),
     )
     .post('/change-password', async (ask) => {
       const { old_password, new_password } = await readBody(ask)

@@ -1,9 +1,13 @@
 import { Hono } from 'hono'
 import type { Attachment, WorkOrder } from '@/types'
 import { now } from '../data/clock'
+import type { Company } from '../data/company'
+import { laborLine } from '../data/order-records'
+import { assignment, equipmentFields, isDone, nextOrderId } from '../data/orders'
+import { departmentFor } from '../data/people'
 import { childrenOf, groupIds, groupView, mayBegin, orderView } from '../order-view'
 import { contains, find, need, notFound, paged, readBody, Refusal, sorted, textOf } from '../http'
-import type { Ask, Env } from '../http'
+import type { Ask, Body, Env } from '../http'
 import type { World } from '../world'
 import { receiveFile } from './files'
 
@@ -15,7 +19,6 @@ const storedType = (type: unknown) => typeWords[textOf(type)] ?? textOf(type)
 const nextSteps: Record<string, string[]> = {
   pending: ['in-progress', 'cancelled'],
   'in-progress': ['in-progress', 'completed', 'cancelled'],
-  completed: ['rated'],
 }
 
 const priorityWords: Record<string, string> = { low: '低', medium: '中', high: '高', urgent: '紧急' }
@@ -53,16 +56,53 @@ function listed(ask: Ask) {
     )
 }
 
-function setStatus(ask: Ask, order: WorkOrder, status: string) {
-  if (!mayBegin(ask.var.company, order)) {
+function requireApproval(company: Company, order: WorkOrder) {
+  if (!mayBegin(company, order)) {
     throw new Refusal(409, 'workorder.approval_required', '工单尚未通过审批')
   }
+}
+
+function setStatus(ask: Ask, order: WorkOrder, status: string) {
+  requireApproval(ask.var.company, order)
   if (!nextSteps[order.status!]?.includes(status)) {
     throw new Refusal(409, 'workorder.invalid_status', `当前状态不能改为 ${status}`)
   }
   order.status = status
   if (status === 'in-progress') order.started_at ??= now()
   if (status === 'completed') order.completed_at = now()
+}
+
+const closeReasons = [
+  'completed',
+  'no_personnel',
+  'no_spare_parts',
+  'plan_changed',
+  'equipment_unavailable',
+  'duplicate',
+  'other',
+]
+
+function closeReason(body: Body) {
+  const [close_reason, close_remark] = [textOf(body.close_reason), textOf(body.close_remark)]
+  if (!closeReasons.includes(close_reason)) {
+    throw new Refusal(422, 'workorder.close_reason_required', '请选择关闭原因')
+  }
+  if (close_reason === 'other' && !close_remark) {
+    throw new Refusal(422, 'workorder.close_remark_required', '请填写补充说明')
+  }
+  return { close_reason, close_remark }
+}
+
+const alreadyClosed = () => new Refusal(409, 'workorder.already_closed', '工单已关闭')
+
+/** Closes the order and books the hours since it began. */
+function close(company: Company, order: WorkOrder, reason: Body) {
+  const begun = Date.parse(textOf(order.started_at)) || Date.now()
+  const actual_hours = Math.min(8, Math.max(0.5, Math.round((Date.now() - begun) / 1_800_000) / 2))
+  const closed = { status: 'completed', draft_completed: false, completed_at: now(), actual_hours }
+  Object.assign(order, closed, reason)
+  const lines = company.costs.get(order.work_order_id) ?? []
+  company.costs.set(order.work_order_id, [laborLine(order), ...lines])
 }
 
 export const workOrders = (world: World) =>
@@ -76,12 +116,9 @@ export const workOrders = (world: World) =>
       if (!title) throw new Refusal(422, 'workorder.title_required', '请填写标题')
       const equipment = find(company.equipment, 'equipment_id', textOf(body.equipment_id), '设备')
       const assignee = company.people.find((one) => one.user_id === body.assigned_to)
-      const last = company.orders
-        .map((one) => one.work_order_id)
-        .sort()
-        .at(-1)!
+      const department = departmentFor(company.departments, equipment)
       const order: WorkOrder = {
-        work_order_id: `${last.slice(0, -4)}${String(Number(last.slice(-4)) + 1).padStart(4, '0')}`,
+        work_order_id: nextOrderId(company.series, company.orders),
         title,
         type: storedType(body.type) || '故障维修',
         description: textOf(body.description),
@@ -89,17 +126,10 @@ export const workOrders = (world: World) =>
         status: 'pending',
         created_at: now(),
         created_by: person.user_id,
-        assigned_to: assignee?.user_id,
-        assigned_to_name: assignee?.display_name,
-        assignee_name: assignee?.display_name,
-        equipment_id: equipment.equipment_id,
-        equipment_name: equipment.name,
-        equipment_name_i18n: equipment.name_i18n,
-        equipment_type_name: equipment.equipment_type_name,
-        equipment_type_name_i18n: equipment.equipment_type_name_i18n,
-        equipment_model_name: equipment.model,
-        location: equipment.location_name,
-        customer_name: equipment.customer_name,
+        ...assignment(assignee),
+        department_id: department.department_id,
+        department_name: department.name,
+        ...equipmentFields(equipment),
       }
       company.orders.unshift(order)
       return ask.json({ ...order, approval_required: false, message: '工单已创建' }, 201)
@@ -122,22 +152,19 @@ export const workOrders = (world: World) =>
       const { items, total, total_pages, page } = paged(ask, sorted(ask, groups, 'created_at'))
       return ask.json({ groups: items, total_groups: total, total_pages, page })
     })
-    .get('/assignee-options', (ask) => {
-      need(ask, 'workorder:assign', 'workorder:update', 'workorder:create')
-      const { department_id, include_all, at_datetime } = ask.req.query()
-      const all = include_all === 'true' || !department_id
-      return ask.json({
-        items: ask.var.company.people
-          .filter((one) => all || one.department_id === department_id)
-          .map(({ user_id, username, display_name, department_id: department }) => {
-            return { user_id, username, display_name, department_id: department }
-          }),
-        dispatch_on_duty_enabled: false,
-        filtered_by_on_duty: false,
-        at_datetime: at_datetime ?? null,
-        department_id: department_id ?? null,
-        department_source: department_id ? 'request' : null,
-      })
+    .post('/batch-update-hierarchy', async (ask) => {
+      need(ask, 'workorder:update')
+      const { company } = ask.var
+      const { hierarchy_group_id, work_order_ids, ...body } = await readBody(ask)
+      const orders = company.orders.filter((one) => one.hierarchy_group_id === hierarchy_group_id)
+      if (!orders.length) throw notFound('组合工单')
+      const open = orders.filter((one) => ['pending', 'in-progress'].includes(one.status!))
+      if (!open.length) throw alreadyClosed()
+      const reason = closeReason(body)
+      const chosen = Array.isArray(work_order_ids) ? work_order_ids : []
+      requireApproval(company, open[0]!)
+      open.forEach((one) => close(company, one, chosen.includes(one.work_order_id) ? reason : {}))
+      return ask.json({ updated_count: open.length })
     })
     .get('/:id', (ask) => ask.json(orderView(ask.var.company, orderOf(ask))))
     .put('/:id/status', async (ask) => {
@@ -147,6 +174,17 @@ export const workOrders = (world: World) =>
       setStatus(ask, order, status)
       return ask.json(orderView(ask.var.company, order))
     })
+    .post('/:id/close', async (ask) => {
+      need(ask, 'workorder:update')
+      const { company } = ask.var
+      const order = orderOf(ask)
+      const reason = closeReason(await readBody(ask))
+      requireApproval(company, order)
+      if (order.status === 'pending') throw new Refusal(409, 'workorder.not_started', '工单尚未开始')
+      if (order.status !== 'in-progress') throw alreadyClosed()
+      close(company, order, reason)
+      return ask.json(orderView(company, order))
+    })
     .post('/:id/rate', async (ask) => {
       need(ask, 'workorder:rate')
       const order = orderOf(ask)
@@ -155,8 +193,10 @@ export const workOrders = (world: World) =>
       if (!Number.isInteger(stars) || stars < 1 || stars > 5) {
         throw new Refusal(422, 'workorder.invalid_rating', '请选择 1 到 5 星')
       }
-      setStatus(ask, order, 'rated')
-      Object.assign(order, { rating: stars, feedback: textOf(feedback) })
+      // The app looks for these words in the message.
+      if (order.rating) throw new Refusal(400, 'already_rated', 'already_rated: 工单已评价')
+      if (!isDone(order)) throw new Refusal(400, 'not_completed', 'not_completed: 工单未完成，不能评价')
+      Object.assign(order, { status: 'rated', rating: stars, feedback: textOf(feedback), rated_at: now() })
       return ask.json(orderView(ask.var.company, order))
     })
     .get('/:id/attachments', (ask) =>

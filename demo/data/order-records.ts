@@ -1,0 +1,127 @@
+/** What hangs off the orders: pictures, materials and costs. */
+import type { Attachment, MaterialRecord, WorkOrder } from '@/types'
+import type { Company } from './company'
+import type { SparePart } from './parts'
+import type { Random } from './random'
+import { isDone } from './orders'
+
+export interface CostLine {
+  id?: string
+  /** In place of `id` on lines that the office entered. */
+  cost_item_id?: string
+  cost_type: string
+  description: string
+  quantity: number
+  unit_price: number
+  amount: number
+  labor_rate_id: string | null
+  supplier_id: string | null
+  receipt_no: string
+  cost_date: string
+  is_auto_generated: boolean
+  created_at: string
+}
+
+export const laborRates = [
+  { id: 'LR-1', name: '维修工', rate_per_hour: 80 },
+  { id: 'LR-2', name: '高级技师', rate_per_hour: 150 },
+]
+
+export const suppliers = [
+  { id: 'SUP-1', name: '华工起重机械', code: 'HG' },
+  { id: 'SUP-2', name: '申安电梯服务', code: 'SA' },
+]
+
+const numberOf = (order: WorkOrder) => order.work_order_id.slice(3)
+
+/** Whoever reported a fault took pictures of the equipment and its plate. */
+function reportPhotos({ equipment }: Company, order: WorkOrder): Attachment[] {
+  const target = equipment.find((one) => one.equipment_id === order.equipment_id)
+  return [target?.image_url, '/media/equipment/plate.svg'].flatMap((url, index) =>
+    url
+      ? {
+          id: `ATT-${numberOf(order)}-${index + 1}`,
+          filename: `现场照片 ${index + 1}.svg`,
+          file_type: 'photo',
+          url,
+          created_at: order.created_at,
+        }
+      : [],
+  )
+}
+
+const material = (order: WorkOrder, part: SparePart, more: Partial<MaterialRecord>): MaterialRecord => ({
+  id: `MAT-${numberOf(order)}`,
+  part_id: part.part_id,
+  part_code: part.part_number,
+  part_name: part.name,
+  quantity: 1,
+  unit_cost: part.unit_price,
+  created_at: order.created_at,
+  ...more,
+})
+
+/** The line that the server writes itself from the hours of a finished order. */
+export function laborLine(order: WorkOrder): CostLine {
+  const [{ id, rate_per_hour }] = laborRates as [(typeof laborRates)[number]]
+  const quantity = order.actual_hours as number
+  return {
+    id: `COST-${numberOf(order)}-0`,
+    cost_type: 'labor',
+    description: '按实际工时自动生成',
+    quantity,
+    unit_price: rate_per_hour,
+    amount: quantity * rate_per_hour,
+    labor_rate_id: id,
+    supplier_id: null,
+    receipt_no: '',
+    cost_date: order.completed_at!.slice(0, 10),
+    is_auto_generated: true,
+    created_at: order.completed_at!,
+  }
+}
+
+/** Bills that the office entered. Its lines carry their id under another name. */
+const officeLine = (order: WorkOrder): CostLine => ({
+  cost_item_id: `CI-${numberOf(order)}`,
+  cost_type: 'outsource',
+  description: '外协吊装',
+  quantity: 1,
+  unit_price: 680,
+  amount: 680,
+  labor_rate_id: null,
+  supplier_id: suppliers[0]!.id,
+  receipt_no: `FP${numberOf(order).replace('-', '')}`,
+  cost_date: order.created_at!.slice(0, 10),
+  is_auto_generated: false,
+  created_at: order.created_at!,
+})
+
+export function addOrderRecords(company: Company, random: Random) {
+  const { orders, equipment, parts, attachments, materials, costs } = company
+  for (const order of orders) {
+    const id = order.work_order_id
+    const type = equipment.find((one) => one.equipment_id === order.equipment_id)?.equipment_type_id
+    const fitting = parts.filter((one) => one.fits.includes(String(type)))
+    if (order.type === '故障维修') attachments.set(id, reportPhotos(company, order))
+    if (isDone(order)) {
+      costs.set(id, [laborLine(order)])
+      if (random.chance(0.35)) continue
+      const part = random.pick(fitting)
+      const details = {
+        quantity: random.whole(1, 3),
+        storage_location_id: part.storage_location_id,
+        batch_no: `B${random.whole(2301, 2612)}`,
+        notes: '',
+        created_at: order.completed_at,
+      }
+      materials.set(id, [material(order, part, details)])
+    } else if (order.hierarchy_group_id) {
+      // Open orders of a group come with a part that was quoted to the customer.
+      const quotation_meta = { quotation_code: `QT-${numberOf(order)}` }
+      const quoted = { quotation_item_id: `QI-${numberOf(order)}`, quotation_meta }
+      materials.set(id, [material(order, fitting[0]!, quoted)])
+      if (order.status === 'in-progress') costs.set(id, [officeLine(order)])
+    }
+  }
+}
