@@ -1,67 +1,90 @@
 /** Finds an equipment by the words of a scan, an alert, a favourite or a route. */
 import type { Equipment } from '@/types'
 import { getEquipment, getEquipments } from '@/utils/api'
+import { statusOf } from '@/utils/failure'
+import { writeLog } from '@/utils/log'
 import { readList } from '@/utils/replies'
+import { localizedEquipmentName } from './localized-record'
 
 export interface FindOptions {
   /** Whether a record is the one that the word means. */
   matches(record: Equipment, word: string): boolean
-  /** Ids to read before anything is searched for. Without them each word is read as an id before its search. */
-  ids?: readonly string[]
   /** A record read by its id has to match as well: a scanned text can happen to be another one's id. */
   strict?: boolean
   /** Without a match, the only hit of a search is taken. One of several is not: it would be a guess. */
   onlyHit?: boolean
-  /** A failed search goes on with the next word instead of failing. */
-  skipFailures?: boolean
-  read?(id: string): Promise<Equipment | null>
-  search?(word: string): Promise<Equipment[]>
 }
 
+/** No such id, or none that the server could read. Anything else means that it hasn't answered. */
+const isAnswer = (error: unknown) => [400, 404, 422].includes(statusOf(error) ?? 0)
+
+/** Each word is read as an id, then searched for. Null: there is none. Rejects when that isn't known. */
 export async function findEquipment(
   words: readonly string[],
-  options: FindOptions,
+  { matches, strict = false, onlyHit = false }: FindOptions,
 ): Promise<Equipment | null> {
-  const { matches, ids, strict = false, onlyHit = false, skipFailures = false } = options
-  const { read = getEquipment, search = searchEquipment } = options
-  let hit: Equipment | null = null
+  let hit: Equipment | undefined
+  let failure: unknown
 
-  async function readFirst(candidates: readonly unknown[], word?: string): Promise<Equipment | null> {
-    for (const id of distinct(candidates)) {
-      const record = await read(id).catch(() => null)
-      if (record?.equipment_id && (!strict || word === undefined || matches(record, word))) return record
+  /** Undefined when there is no answer; the next word may bring one, unless there is no network at all. */
+  async function ask<T>(request: Promise<T>): Promise<T | undefined> {
+    try {
+      return await request
+    } catch (error) {
+      if (isAnswer(error)) return undefined
+      if (!statusOf(error)) throw error
+      writeLog('warn', 'records/find-equipment', '[Equipment] not looked up:', error)
+      failure ??= error
+      return undefined
     }
-    return null
   }
   /** The list holds less than the record itself, but it may be all there is. */
-  const complete = async (listed: Equipment, word?: string) => {
-    const record = await readFirst([listed.id, listed.equipment_id], word)
-    return record ? { ...listed, ...record } : listed
+  const complete = async (listed: Equipment) => {
+    const full = await getEquipment(listed.equipment_id).catch(() => null)
+    return { ...listed, ...full }
   }
 
-  const direct = ids && (await readFirst(ids))
-  if (direct) return direct
   for (const word of distinct(words)) {
-    const record = ids ? null : await readFirst([word], word)
-    if (record) return record
-    let found: Equipment[] = []
-    try {
-      found = await search(word)
-    } catch (error) {
-      if (!skipFailures) throw error
-    }
+    // One after the other: mostly the first word is the right one.
+    // oxlint-disable-next-line no-await-in-loop
+    const read = isId(word) ? await ask(getEquipment(word)) : undefined
+    if (read?.equipment_id && (!strict || matches(read, word))) return read
+    // oxlint-disable-next-line no-await-in-loop
+    const found = readList<Equipment>(await ask(search(word))).filter(({ equipment_id }) => equipment_id)
     const match = found.find((listed) => matches(listed, word))
-    if (match?.equipment_id) return complete(match, word)
-    if (found.length === 1) hit ??= found[0]!
+    if (match) return complete(match)
+    if (found.length === 1) hit ??= found[0]
   }
-  return onlyHit && hit?.equipment_id ? complete(hit) : null
+  if (onlyHit && hit) return complete(hit)
+  if (failure) throw failure
+  return null
 }
 
-const distinct = (values: readonly unknown[]) =>
-  [...new Set(values.map((value) => String(value ?? '').trim()))].filter(Boolean)
+const sameText = (one: unknown, other: string) =>
+  String(one ?? '')
+    .trim()
+    .toLowerCase() === other.toLowerCase()
 
-async function searchEquipment(keyword: string): Promise<Equipment[]> {
-  return readList<Equipment>(
-    await getEquipments({ keyword, page: 1, page_size: 20, sort_by: 'equipment_id', order: 'asc' }),
+/** Whether the record bears the word as its id, its name as sent or its name on the screen. */
+export const isCalled = (record: Equipment, word: string): boolean =>
+  [record.equipment_id, record.id, record.name, localizedEquipmentName(record)].some((name) =>
+    sameText(name, word.trim()),
   )
-}
+
+/**
+ * The equipment that a notice, a favourite or a link means by its id or name: the one that is called so, else the only
+ * one that a search brings. Null: there is none. Rejects when that isn't known.
+ */
+export const findEquipmentCalled = (...names: (string | null | undefined)[]): Promise<Equipment | null> =>
+  findEquipment(
+    names.map((name) => name ?? ''),
+    { matches: isCalled, onlyHit: true },
+  )
+
+const distinct = (words: readonly string[]) => [...new Set(words.map((word) => word.trim()))].filter(Boolean)
+
+/** These lead to other addresses. */
+const isId = (word: string) => word !== '.' && word !== '..'
+
+const search = (keyword: string) =>
+  getEquipments({ keyword, page: 1, page_size: 20, sort_by: 'equipment_id', order: 'asc' })

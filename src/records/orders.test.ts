@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import type { WorkOrder } from '@/types'
+import type { Equipment, WorkOrder } from '@/types'
 import { homeStatus, previewStatus } from '@/vocabulary/order-status'
 import { getEquipment, getEquipments, getHierarchyGroups } from '@/utils/api'
-import { findEquipment } from './find-equipment'
+import { findEquipment, findEquipmentCalled } from './find-equipment'
 import { foldGroups } from './fold-groups'
 import * as orders from './orders'
 
@@ -122,50 +122,47 @@ describe('foldGroups', () => {
   })
 })
 
-const byAsset = (record: { asset_number?: string; equipment_id: string }, word: string) =>
-  [record.asset_number, record.equipment_id].includes(word)
-const found = (...ids: string[]) => ({ items: ids.map((id) => ({ equipment_id: id, listed: true })) })
-
 describe('findEquipment', () => {
-  const records: Record<string, object> = {
-    'EQ-1': { equipment_id: 'EQ-1', asset_number: 'A1', full: true },
-    'EQ-2': { equipment_id: 'EQ-2', asset_number: 'A2', full: true },
-  }
+  const crane = { equipment_id: 'EQ-1', asset_number: 'A1', name: '吊车', name_i18n: { en: 'Crane' } }
+  const lift = { equipment_id: 'EQ-2', asset_number: 'A2', name: '货梯' }
+  const matches = (record: Equipment, word: string) => [record.asset_number, record.name].includes(word)
+  const refusal = (status?: number) => Object.assign(new Error('gone'), { status })
+  const lists = (...items: Equipment[]) => vi.mocked(getEquipments).mockResolvedValueOnce({ items })
 
   beforeEach(() => {
+    vi.mocked(getEquipments).mockReset().mockResolvedValue([])
     vi.mocked(getEquipment).mockImplementation(async (id) => {
-      if (!records[id]) throw new Error('404')
-      return records[id] as never
+      const record = [crane, lift].find(({ equipment_id }) => equipment_id === id)
+      if (!record) throw refusal(404)
+      return { ...record, full: true }
     })
   })
 
   it('reads by id, else searches and reads the match', async () => {
-    expect(await findEquipment(['EQ-1'], { matches: byAsset })).toMatchObject({ full: true })
+    expect(await findEquipment(['EQ-1'], { matches })).toMatchObject({ full: true })
     expect(getEquipments).not.toHaveBeenCalled()
-    vi.mocked(getEquipments).mockResolvedValue({ items: [records['EQ-1'], records['EQ-2']] } as never)
-    expect(await findEquipment(['', 'A2'], { matches: byAsset })).toMatchObject({
-      equipment_id: 'EQ-2',
-      full: true,
-    })
+    lists(crane, lift)
+    expect(await findEquipment(['', 'A2'], { matches })).toMatchObject({ equipment_id: 'EQ-2', full: true })
+    expect(await findEquipment(['EQ-1'], { matches, strict: true })).toBeNull()
   })
 
-  it('takes a hit that does not match only when it is the only one', async () => {
-    vi.mocked(getEquipments).mockResolvedValue(found('EQ-1', 'EQ-2') as never)
-    expect(await findEquipment(['crane'], { matches: byAsset, onlyHit: true })).toBeNull()
-    vi.mocked(getEquipments).mockResolvedValue(found('EQ-2') as never)
-    expect(await findEquipment(['crane'], { matches: byAsset, onlyHit: true })).toMatchObject({
-      full: true,
-      listed: true,
-    })
-    expect(await findEquipment(['crane'], { matches: byAsset })).toBeNull()
+  it('finds what is called so, else the only hit, and never guesses', async () => {
+    lists(lift, crane)
+    expect(await findEquipmentCalled(undefined, ' 吊车 ')).toMatchObject({ equipment_id: 'EQ-1' })
+    lists(lift, crane)
+    expect(await findEquipmentCalled('车间')).toBeNull()
+    lists(lift)
+    expect(await findEquipmentCalled('车间')).toMatchObject({ equipment_id: 'EQ-2', full: true })
   })
 
-  it('fails with its search, or goes on with the next word', async () => {
-    vi.mocked(getEquipments).mockRejectedValueOnce(new Error('gone'))
-    await expect(findEquipment(['x'], { matches: byAsset })).rejects.toThrow('gone')
-    vi.mocked(getEquipments).mockRejectedValueOnce(new Error('gone'))
-    expect(await findEquipment(['x', 'EQ-2'], { matches: byAsset, skipFailures: true })).toMatchObject({
-      full: true,
-    })
+  it('tells "could not ask" from "there is none"', async () => {
+    vi.mocked(getEquipments).mockRejectedValueOnce(refusal(503))
+    await expect(findEquipment(['x'], { matches })).rejects.toThrow('gone')
+    // Another word may still bring it.
+    vi.mocked(getEquipments).mockRejectedValueOnce(refusal(503))
+    expect(await findEquipment(['x', 'EQ-2'], { matches })).toMatchObject({ full: true })
+    vi.mocked(getEquipment).mockRejectedValue(refusal())
+    await expect(findEquipment(['x', 'EQ-2'], { matches })).rejects.toThrow('gone')
+    expect(getEquipments).toHaveBeenCalledTimes(2)
   })
 })

@@ -49,36 +49,50 @@ export function useEquipmentScan(show: (equipment: Equipment) => unknown) {
   const page = usePage()
   let isSearching = false
 
-  /** A lookup that still runs shows nothing any more. */
-  function end(): void {
-    latest.drop()
+  function hideProgress(): void {
     if (isSearching) hideToast()
     isSearching = false
   }
+  /** A lookup that still runs shows nothing any more. */
+  function end(): void {
+    latest.drop()
+    hideProgress()
+  }
   onScopeDispose(end)
+
+  async function find(scanned: string): Promise<Equipment | null | 'unknown'> {
+    try {
+      return await findEquipment(scanKeywords(scanned), { matches: isScannedEquipment, strict: true })
+    } catch {
+      return 'unknown'
+    }
+  }
 
   async function lookUp(scanned: string, isCurrent: () => boolean): Promise<void> {
     // The camera has closed; without a word the search would look like nothing.
     isSearching = true
     toast(translate('common.loading'), { icon: 'loading', duration: 60_000 })
-    const equipment = await findEquipment(scanKeywords(scanned), {
-      matches: isScannedEquipment,
-      strict: true,
-      skipFailures: true,
-    })
-    const isWanted = isCurrent() && page.isTop()
-    if (latest.isLast(isCurrent)) end()
-    if (!isWanted) return
-    if (equipment) {
+    const equipment = await find(scanned)
+    if (latest.isLast(isCurrent)) hideProgress()
+    if (!isCurrent() || !page.isTop()) return
+    const message = decodeScanned(scanned)
+    if (equipment === 'unknown') {
+      const answer = await confirm({
+        title: translate('scan.notAsked'),
+        message,
+        ok: translate('scan.again'),
+      })
+      if (answer !== false && isCurrent()) await lookUp(scanned, isCurrent)
+    } else if (equipment) {
       await show(equipment)
-      return
+    } else {
+      await confirm({
+        title: translate('home.scanResult'),
+        message,
+        ok: translate('common.confirm'),
+        cancel: false,
+      })
     }
-    await confirm({
-      title: translate('home.scanResult'),
-      message: decodeScanned(scanned),
-      ok: translate('common.confirm'),
-      cancel: false,
-    })
   }
 
   return {
