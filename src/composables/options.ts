@@ -1,71 +1,58 @@
-import { getCurrentScope, onScopeDispose, readonly, ref, shallowRef, type Ref, type ShallowRef } from 'vue'
+import { computed, getCurrentScope, onScopeDispose, shallowRef, type ComputedRef } from 'vue'
 import * as bus from '@/platform/bus'
 import * as store from '@/platform/store'
-import { writeLog } from '@/utils/log'
-import { useLatest } from './latest'
+import { known, newKnown } from './known'
 
 export interface Options<T> {
-  options: Readonly<ShallowRef<T[]>>
-  loading: Readonly<Ref<boolean>>
+  options: ComputedRef<T[]>
+  /** On its way, and nothing to show until then. */
+  loading: ComputedRef<boolean>
+  /** Nobody could ask: an empty list doesn't mean that there is nothing. */
+  failed: ComputedRef<boolean>
   /** Loads the list unless it is there. A failed or empty list is asked for again. */
   ensure(): Promise<T[]>
 }
 
-/** A list to choose from, loaded once for a screen and tenant. `fallback` is asked when `load` fails. */
+export interface OptionsOptions<T> {
+  /** Asked when `load` fails. */
+  fallback?: () => Promise<T[]>
+  /** Screens that name the same list share it. What they show of it may be older, and is then read again behind it. */
+  shared?: string
+}
+
+/** How old a shared list may be when a screen opens: its figures, such as the stock, change. */
+const sharedAge = 600_000
+
+/** A list to choose from, loaded once for a screen and tenant. */
 export function useOptions<T>(
   load: () => Promise<T[]>,
-  { fallback }: { fallback?: () => Promise<T[]> } = {},
+  { fallback, shared }: OptionsOptions<T> = {},
 ): Options<T> {
-  const options = shallowRef<T[]>([])
-  const loading = ref(false)
-  const latest = useLatest()
-  let tenant: string | undefined
-  let running: Promise<T[]> | null = null
-
-  async function fetchOptions(): Promise<T[]> {
-    const isCurrent = latest.start()
-    loading.value = true
-    let found: T[] = []
-    try {
-      found = await load().catch((error: unknown) => {
-        if (!fallback) throw error
-        return fallback()
-      })
-    } catch (error) {
-      writeLog('warn', 'composables/options', '[Options] not loaded:', error)
-    }
-    if (!isCurrent()) return options.value
-    options.value = found
-    loading.value = false
-    running = null
-    return found
-  }
-
-  function forget() {
-    latest.drop()
-    options.value = []
-    loading.value = false
-    running = null
-  }
+  const ask = fallback ? () => load().catch(fallback) : load
+  const find = () => (shared ? known(shared, ask) : newKnown(ask))
+  let tenant = store.get('kalvio_tenant_id')
+  const list = shallowRef(find())
 
   function followTenant() {
     const current = store.get('kalvio_tenant_id')
     // The screen may have asked for the new tenant's list before this listener heard of the change.
     if (current === tenant) return
     tenant = current
-    forget()
+    list.value = find()
   }
-
   if (getCurrentScope()) onScopeDispose(bus.on('tenant-changed', followTenant))
 
+  const options = computed(() => list.value.value.value ?? [])
   return {
     options,
-    loading: readonly(loading),
+    loading: computed(() => list.value.loading.value && options.value.length === 0),
+    failed: computed(() => list.value.failed.value && options.value.length === 0),
     async ensure() {
       followTenant()
-      if (options.value.length > 0) return options.value
-      running ??= fetchOptions()
-      return running
+      const { value, read } = list.value
+      if (!value.value?.length) return (await read()) ?? []
+      if (shared) void read(sharedAge)
+      return value.value
     },
   }
 }

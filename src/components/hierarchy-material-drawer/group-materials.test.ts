@@ -29,7 +29,7 @@ it('keeps what is being entered when the screen reads its group again, and start
   props.group = group('G-1')
   await flushPromises()
   expect([target.value?.work_order_id, form.entry.notes]).toEqual(['W-2', 'half'])
-  expect(vi.mocked(getWorkOrderMaterials).mock.calls).toEqual([['W-2']])
+  expect(getWorkOrderMaterials).not.toHaveBeenCalled()
 
   props.group = group('G-2')
   await flushPromises()

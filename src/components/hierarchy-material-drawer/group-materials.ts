@@ -1,8 +1,9 @@
 /** Which of a group's orders gets the parts. Without one, the records of all are shown. */
 import { computed, ref, watch, type ComputedRef } from 'vue'
 import { useMaterialForm, type MaterialForm } from '@/components/material-form/material-form'
-import { useMaterialRecords, type MaterialRecords } from '@/components/material-form/records'
-import type { HierarchyGroup, WorkOrder } from '@/types'
+import { useBookedMaterials, type BookedMaterials } from '@/composables/booked-materials'
+import { newestFirst } from '@/records/materials'
+import type { HierarchyGroup, MaterialRecord, WorkOrder } from '@/types'
 import { inPlanOrder } from './child-order'
 import { groupTexts } from './texts'
 
@@ -10,11 +11,17 @@ export interface GroupMaterials {
   orders: ComputedRef<WorkOrder[]>
   /** Null in the summary of all. */
   target: ComputedRef<WorkOrder | null>
-  records: MaterialRecords
+  records: BookedMaterials
+  /** Of all orders, the newest come first. */
+  rows: ComputedRef<readonly MaterialRecord[]>
   form: MaterialForm
+  loadRecords(): void
   selectMaterialAll(): Promise<void>
   onTargetChange(order: WorkOrder): Promise<void>
 }
+
+/** The drawer from which this one opens shows the same records. */
+const justRead = 60_000
 
 export function useGroupMaterials(
   props: { readonly visible: boolean; readonly group: HierarchyGroup | null },
@@ -24,7 +31,7 @@ export function useGroupMaterials(
   const targetId = ref('')
   const target = computed(() => orders.value.find((order) => order.work_order_id === targetId.value) ?? null)
 
-  const records = useMaterialRecords()
+  const records = useBookedMaterials()
   const form = useMaterialForm({
     target: () => target.value,
     records,
@@ -40,13 +47,15 @@ export function useGroupMaterials(
     saved: submitted,
   })
 
-  const loadRecords = () =>
-    target.value ? records.load(target.value.work_order_id) : records.loadAll(orders.value)
+  const loadRecords = (maxAge?: number) =>
+    records.show(
+      (target.value ? [target.value] : orders.value).map((order) => order.work_order_id),
+      maxAge,
+    )
 
   async function start() {
     targetId.value = ''
-    if (orders.value.length === 0) return records.clear()
-    await Promise.all([form.open(), loadRecords()])
+    await Promise.all([orders.value.length && form.open(), loadRecords(justRead)])
   }
 
   watch(
@@ -54,8 +63,8 @@ export function useGroupMaterials(
     ({ visible, group }, before) => {
       if (!visible) return
       const isSame = before?.visible && group?.hierarchy_group_id === before.group?.hierarchy_group_id
-      // The screen reads its group again after each booking: what is being entered by then has to stay.
-      void (isSame ? loadRecords() : start())
+      // The screen may read its group again meanwhile: what is being entered by then has to stay.
+      void (isSame ? loadRecords(justRead) : start())
     },
     { immediate: true },
   )
@@ -64,10 +73,12 @@ export function useGroupMaterials(
     orders,
     target,
     records,
+    rows: computed(() => (target.value ? records.rows : newestFirst(records.rows))),
     form,
+    loadRecords: () => void loadRecords(),
     async selectMaterialAll() {
       targetId.value = ''
-      await Promise.all([form.follow(), loadRecords()])
+      await Promise.all([form.follow(), loadRecords(justRead)])
     },
     async onTargetChange(order) {
       if (targetId.value === order.work_order_id) return

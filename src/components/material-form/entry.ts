@@ -30,6 +30,10 @@ export const emptyEntry = (): MaterialEntry => ({
 export const isComplete = ({ part, storage_location_id, quantity }: MaterialEntry): boolean =>
   Boolean(part && storage_location_id && quantity && quantity >= 1)
 
+/** Something was entered that would be missed. */
+export const isStarted = ({ part, batch_no, notes }: MaterialEntry): boolean =>
+  Boolean(part || batch_no.trim() || notes.trim())
+
 /** The stock that is too low for the entry, else null. It warns and doesn't block. */
 export function shortStock({ part, quantity }: MaterialEntry): number | null {
   return part && (quantity ?? 0) > part.quantity ? part.quantity : null

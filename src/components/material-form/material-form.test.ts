@@ -1,13 +1,13 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
+import { useBookedMaterials } from '@/composables/booked-materials'
 import * as store from '@/platform/store'
 import { shownToast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
 import * as api from '@/utils/api'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { useMaterialForm } from './material-form'
-import { useMaterialRecords } from './records'
 import { materialTexts } from './texts'
 
 vi.mock('@/utils/api', () => ({
@@ -36,7 +36,7 @@ let scope: EffectScope
 async function openForm() {
   scope = effectScope()
   const { form, records } = scope.run(() => {
-    const shown = useMaterialRecords()
+    const shown = useBookedMaterials()
     const made = useMaterialForm({
       target: () => target.value,
       records: shown,
@@ -46,7 +46,7 @@ async function openForm() {
     })
     return { form: made, records: shown }
   })!
-  await Promise.all([form.open(), records.load('W-1')])
+  await Promise.all([form.open(), records.show(['W-1'])])
   form.selectPart(form.parts.choices[0]!.part)
   form.entry.batch_no = 'B'
   return { form, records }
@@ -111,14 +111,14 @@ it('keeps a booking for its user and tenant, and shows it while the server is ou
   expect([form.entry.part, saved.mock.calls.length, shownToast.value?.text]).toEqual([null, 1, 'queued'])
 
   vi.mocked(api.getWorkOrderMaterials).mockRejectedValue(refusal())
-  await records.load('W-2')
+  await records.show(['W-2'])
   expect(records.rows).toEqual([])
-  await records.load('W-1')
-  expect(records.rows).toMatchObject([{ part_name: 'Bearing', quantity: 1, offline: true }])
-  await records.loadAll([{ work_order_id: 'W-2' }, { work_order_id: 'W-1', title: 'Crane' }])
-  expect(records.rows).toMatchObject([{ offline: true, _source_wo_name: 'Crane' }])
+  await records.show(['W-1'])
+  expect(records.rows).toMatchObject([{ id: 'M-1' }, { part_name: 'Bearing', quantity: 1, offline: true }])
+  await records.show(['W-2', 'W-1'])
+  expect(records.rows).toMatchObject([{ id: 'M-1' }, { offline: true, _source_wo_id: 'W-1' }])
   store.set('kalvio_tenant_id', 'T-2')
-  await records.load('W-1')
+  await records.show(['W-1'])
   expect(records.rows).toEqual([])
 })
 

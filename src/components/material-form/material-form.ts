@@ -2,7 +2,8 @@
  * Booking spare parts on an order: choosing or scanning a part, then sending it, or keeping it until there is a
  * network. `MaterialFields` draws the form and `MaterialRecords` what was booked.
  */
-import { computed, proxyRefs, shallowReactive } from 'vue'
+import { computed, proxyRefs, shallowReactive, watch } from 'vue'
+import type { BookedMaterials } from '@/composables/booked-materials'
 import { useBusy } from '@/composables/busy'
 import { useExclusiveOpen, type ExclusiveOpen } from '@/composables/exclusive-open'
 import { useLatest } from '@/composables/latest'
@@ -21,16 +22,15 @@ import { MobileAuth } from '@/utils/mobile-auth'
 import { flattenTree, type TreeOption } from '@/utils/options'
 import { firstText, readList } from '@/utils/replies'
 import { RequestError } from '@/utils/request-error'
-import { emptyEntry, isComplete, materialBody, shortStock, type MaterialEntry } from './entry'
+import { emptyEntry, isComplete, isStarted, materialBody, shortStock, type MaterialEntry } from './entry'
 import { usePartList, type PartList, type PartScope } from './part-list'
 import { readLabel, type PartFields } from './parts'
-import type { MaterialRecords } from './records'
 import type { MaterialTexts } from './texts'
 
 export interface MaterialFormOptions {
   /** The order that the parts are for; null while none is chosen. */
   target(): WorkOrder | null
-  records: MaterialRecords
+  records: BookedMaterials
   texts(): MaterialTexts
   /** What the list of waiting writes shows, beside the part's name and the quantity. */
   meta(entry: MaterialEntry, locationName: string): Record<string, unknown>
@@ -60,17 +60,23 @@ export interface MaterialForm {
   readonly parts: PartList
   readonly locations: readonly TreeOption[]
   readonly locationsLoading: boolean
+  /** Nobody could ask for them. */
+  readonly locationsFailed: boolean
   /** Quotation lines in whose place the part may be booked, after the choice of none. */
   readonly replaceable: readonly { value: string; label: string }[]
   /** The stock when it is too low, else null. */
   readonly shortage: number | null
   readonly complete: boolean
+  /** Closing would throw something away. */
+  readonly unsaved: boolean
   readonly submitting: boolean
 
   /** Empties the form and loads what it needs, for the order that is the target now. */
   open(): Promise<void>
   /** Another target: its own parts and quotation lines; the rest of the entry stays. */
   follow(): Promise<void>
+  /** Asks again for lists that are missing: somebody is about to choose from them. */
+  completeLists(): void
   /** Ends searches and scans. What was entered stays until the form is opened again. */
   close(): void
   setPartScope(scope: PartScope): Promise<void>
@@ -125,8 +131,10 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     fields: options.partFields,
     failed: () => texts.value.partsFailed && tell(texts.value.partsFailed),
   })
-  const places = useOptions(async () =>
-    readList<Record<string, unknown>>(await getStorageLocationOptions('spare_part'), ['data', 'items']),
+  const places = useOptions(
+    async () =>
+      readList<Record<string, unknown>>(await getStorageLocationOptions('spare_part'), ['data', 'items']),
+    { shared: 'storage places' },
   )
   const locations = computed(() =>
     flattenTree(places.options.value, {
@@ -146,9 +154,15 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     entry.part = part
     entry.unit_cost = part?.unit_price ?? 0
     parts.search.clear()
-    const usual = part?.storage_location_id
+    takeUsualPlace()
+  }
+
+  function takeUsualPlace() {
+    const usual = entry.part?.storage_location_id
     if (usual && locations.value.some(({ value }) => value === usual)) entry.storage_location_id = usual
   }
+  // The part may have been chosen before the places came.
+  watch(locations, () => entry.storage_location_id || takeUsualPlace())
 
   function reset(category_id = '') {
     Object.assign(entry, emptyEntry(), { category_id })
@@ -229,11 +243,10 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     }
     if ('sent' in result) {
       tell(added, { icon: 'success' })
-      await records.load(id)
-      records.merge(result.sent.items)
+      records.add(id, result.sent.items)
     } else {
       tell(queued)
-      await records.showWaiting(id)
+      await records.showWaiting()
     }
     reset(options.keepCategory ? entry.category_id : '')
     saved(order)
@@ -248,6 +261,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     parts,
     locations,
     locationsLoading: places.loading,
+    locationsFailed: places.failed,
     replaceable: computed(() => {
       const lines = records.rows
         .filter((record) => record.quotation_item_id && !record.offline)
@@ -261,10 +275,15 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     }),
     shortage: computed(() => shortStock(entry)),
     complete: computed(() => Boolean(target()) && isComplete(entry)),
+    unsaved: computed(() => isStarted(entry)),
     submitting,
 
     open,
     follow,
+    completeLists() {
+      parts.complete()
+      void places.ensure()
+    },
     close: endSearches,
     async setPartScope(scope: PartScope) {
       if (options.ignoreSameScope && scope === parts.scope) return

@@ -1,14 +1,16 @@
 /** The spare parts that a form offers: of the equipment's model or all, of a category, or found by the server. */
-import { computed, proxyRefs, ref, shallowReactive } from 'vue'
-import { useLatest } from '@/composables/latest'
+import { computed, proxyRefs, ref } from 'vue'
+import { known as sharedKnown } from '@/composables/known'
 import { useOptions } from '@/composables/options'
 import { useSearch, type Search } from '@/composables/search'
+import { useFirstParts } from '@/composables/spare-parts'
 import type { SparePartOption } from '@/types'
-import { getSparePartCategoryOptions, getSpareParts } from '@/utils/api'
+import { getSparePartCategoryOptions } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { buildOptions, flattenTree, withDescendants } from '@/utils/options'
 import { readList } from '@/utils/replies'
+import { within } from '@/utils/within'
 import { filterParts, partCode, readParts, type PartFields } from './parts'
 
 /** 'bom': what the model of the equipment is built of. */
@@ -26,6 +28,7 @@ export interface PartListOptions {
   equipmentId(): string
   category(): string
   fields?: PartFields
+  /** Not even the first parts could be read. */
   failed?(): void
 }
 
@@ -34,6 +37,8 @@ export interface PartList {
   readonly hasBom: boolean
   /** The model lists no parts. */
   readonly bomIsEmpty: boolean
+  /** Nobody could ask for the model's parts: all are offered in their place. */
+  readonly bomIsUnknown: boolean
   readonly categories: readonly { value: string; label: string }[]
   /** The chosen category with all below it; null for every category. */
   readonly wantedCategories: ReadonlySet<string> | null
@@ -42,18 +47,31 @@ export interface PartList {
   readonly known: readonly SparePartOption[]
   readonly choices: readonly PartChoice[]
   readonly search: Search<PartChoice>
+  /** The server couldn't search: what was found is among the parts that this phone knows. */
+  readonly searchedHere: boolean
   readonly loading: boolean
+  /** No part is known, for nobody could ask. */
+  readonly failed: boolean
   /** Categories and the first parts, which also name the records. */
   loadBasics(): Promise<void>
   /** For another order or equipment: its model's parts when it has some. */
   follow(): Promise<void>
   setScope(scope: PartScope): Promise<void>
+  /** Asks again for what is missing. */
+  complete(): void
   /** The name of a part by its id, '' when it isn't known. */
   nameOf(id: string): string
 }
 
+type Row = Record<string, unknown>
+
 const categoryId = ['category_id', 'id']
 const categoryName = ['name', 'category_name', 'label', 'category_code']
+/** Without an answer by then, the parts on this phone are searched. */
+const searchPatience = 3000
+
+const fetchParts = async (query: object) =>
+  readList<Row>(await MobileAuth.get('/api/v1/spare-parts/options', query))
 
 const toChoice = (part: SparePartOption): PartChoice => ({
   value: part.spare_part_id,
@@ -63,46 +81,32 @@ const toChoice = (part: SparePartOption): PartChoice => ({
 })
 
 export function usePartList({ equipmentId, category, fields, failed }: PartListOptions): PartList {
-  const fetchParts = async (query: object) =>
-    readParts(await MobileAuth.get('/api/v1/spare-parts/options', query), fields)
-
-  const first = useOptions(async () => {
-    try {
-      return readParts(await getSpareParts({ page: 1, page_size: 200 }), fields)
-    } catch (error) {
-      failed?.()
-      throw error
-    }
+  const first = useFirstParts()
+  const all = useOptions(() => fetchParts({ limit: 2000 }), { shared: 'all spare parts' })
+  const categoryRows = useOptions(async () => readList<Row>(await getSparePartCategoryOptions()), {
+    shared: 'spare part categories',
   })
-  const all = useOptions(() => fetchParts({ limit: 2000 }))
-  const categoryRows = useOptions(async () =>
-    readList<Record<string, unknown>>(await getSparePartCategoryOptions()),
-  )
 
   const scope = ref<PartScope>('all')
-  /** By equipment: without a network, those that were read before are still there. */
-  const boms = shallowReactive(new Map<string, SparePartOption[]>())
-  const bomLoading = ref(false)
-  const latestBom = useLatest()
-  const bom = computed(() => boms.get(equipmentId()))
-
-  async function loadBom() {
+  const bom = computed(() => {
     const id = equipmentId()
-    const isCurrent = latestBom.start()
-    bomLoading.value = id !== ''
-    if (!id) return
-    try {
-      const found = await fetchParts({ limit: 500, bom_equipment_id: id })
-      if (isCurrent()) boms.set(id, found)
-    } catch (error) {
-      writeLog('warn', 'components/material-form', '[Materials] parts of the model not loaded:', error)
-    } finally {
-      if (latestBom.isLast(isCurrent)) bomLoading.value = false
-    }
-  }
+    return id
+      ? sharedKnown(`parts of ${id}`, () => fetchParts({ limit: 500, bom_equipment_id: id }))
+      : undefined
+  })
+  const bomRows = computed(() => bom.value?.value.value)
+  const bomIsUnknown = computed(
+    () => scope.value === 'bom' && !bomRows.value && bom.value?.failed.value === true,
+  )
 
-  const known = computed(() => (all.options.value.length > 0 ? all.options.value : first.options.value))
-  const offered = computed(() => (scope.value === 'bom' ? (bom.value ?? []) : known.value))
+  const allParts = computed(() => readParts(all.options.value, fields))
+  const firstParts = computed(() => readParts(first.options.value, fields))
+  const bomParts = computed(() => readParts(bomRows.value, fields))
+  const known = computed(() => (allParts.value.length > 0 ? allParts.value : firstParts.value))
+  const offered = computed(() =>
+    scope.value === 'bom' && !bomIsUnknown.value ? bomParts.value : known.value,
+  )
+
   const tree = computed(() =>
     flattenTree(categoryRows.options.value, { id: categoryId, name: categoryName, parentId: ['parent_id'] }),
   )
@@ -110,21 +114,29 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
   const choose = (parts: readonly SparePartOption[], text?: string) =>
     filterParts(parts, { text, categories: wantedCategories.value }).map(toChoice)
 
+  const searchedHere = ref(false)
   const found = useSearch<SparePartOption>({
     clearAtStart: true,
-    find: (keyword) =>
-      fetchParts({
-        keyword,
-        limit: 50,
-        ...(scope.value === 'bom' && equipmentId() && { bom_equipment_id: equipmentId() }),
-      }),
-    failed: (error) => writeLog('warn', 'components/material-form', '[Materials] search failed:', error),
+    async find(keyword) {
+      const model = scope.value === 'bom' && equipmentId()
+      const query = { keyword, limit: 50, ...(model && { bom_equipment_id: model }) }
+      try {
+        const rows = await within(searchPatience, fetchParts(query))
+        searchedHere.value = false
+        return readParts(rows, fields)
+      } catch (error) {
+        writeLog('warn', 'components/material-form', '[Materials] search failed:', error)
+        searchedHere.value = true
+        return [...offered.value]
+      }
+    },
   })
 
   const list = {
     scope,
     hasBom: computed(() => equipmentId() !== ''),
-    bomIsEmpty: computed(() => scope.value === 'bom' && !bomLoading.value && bom.value?.length === 0),
+    bomIsEmpty: computed(() => scope.value === 'bom' && bomRows.value?.length === 0),
+    bomIsUnknown,
     categories: computed(() => buildOptions(categoryRows.options.value, categoryId, categoryName)),
     wantedCategories,
     offered,
@@ -132,25 +144,35 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
     choices: computed(() => choose(offered.value)),
     // The server matches more loosely than people expect, and knows nothing of the category.
     search: { ...found, rows: computed(() => choose(found.rows.value, found.text.value)) },
+    searchedHere,
     loading: computed(() =>
-      scope.value === 'bom' ? bomLoading.value : all.loading.value || first.loading.value,
+      scope.value === 'bom' && !bomIsUnknown.value
+        ? !bomRows.value && bom.value?.loading.value === true
+        : all.loading.value || first.loading.value,
     ),
+    failed: computed(() => known.value.length === 0 && (all.failed.value || first.failed.value)),
     async loadBasics() {
       await Promise.all([first.ensure(), categoryRows.ensure()])
+      if (first.failed.value && known.value.length === 0) failed?.()
     },
     async follow() {
       found.clear()
       scope.value = equipmentId() ? 'bom' : 'all'
-      await Promise.all([loadBom(), all.ensure()])
+      await Promise.all([bom.value?.read(), all.ensure()])
     },
     async setScope(next: PartScope) {
       if (next === 'bom' && !equipmentId()) return
       found.clear()
       scope.value = next
-      await (next === 'bom' ? loadBom() : all.ensure())
+      await (next === 'bom' ? bom.value?.read() : all.ensure())
+    },
+    complete() {
+      void categoryRows.ensure()
+      void all.ensure()
+      if (scope.value === 'bom' && !bomRows.value) void bom.value?.read()
     },
     nameOf: (id: string) =>
-      [...all.options.value, ...first.options.value, ...(bom.value ?? [])].find(
+      [...allParts.value, ...firstParts.value, ...bomParts.value].find(
         (part) => part.spare_part_id === id || part.part_id === id,
       )?.name ?? '',
   }

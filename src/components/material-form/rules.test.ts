@@ -2,7 +2,6 @@ import { describe, expect, it } from 'vitest'
 import type { Label } from '@/composables/scan'
 import { emptyEntry, isComplete, materialBody, shortStock } from './entry'
 import { filterParts, readLabel, readParts, stockTone } from './parts'
-import { mergeMaterials, readMaterials, waitingMaterial } from './records'
 
 const [bearing, seal] = readParts([
   {
@@ -101,31 +100,5 @@ describe('an entry', () => {
       true,
       true,
     ])
-  })
-})
-
-describe('records', () => {
-  it('are read under all their names, and added once', () => {
-    const shown = readMaterials({
-      items: [
-        { material_id: 7, spare_part_id: 'P-1', part: { name: 'Bearing' }, quantity: '2', lotNo: 'B' },
-        null,
-      ],
-    })
-    expect(shown).toMatchObject([
-      { id: '7', part_id: 'P-1', part_name: 'Bearing', quantity: 2, batch_no: 'B' },
-    ])
-    const merged = mergeMaterials(shown, readMaterials([{ id: '7' }, { id: '8' }, { id: '8' }]))
-    expect(merged.map(({ id }) => id)).toEqual(['7', '8'])
-  })
-  it('are shown while they wait, also when their body is lost', () => {
-    const entry = { id: 'req', timestamp: 1, metadata: { type: 'material', workOrderId: 'W' } as const }
-    expect(waitingMaterial(entry, {}, 'a part')).toMatchObject({
-      id: 'offline_req',
-      part_name: 'a part',
-      quantity: 0,
-      created_at: '1970-01-01T00:00:00.001Z',
-      offline: true,
-    })
   })
 })

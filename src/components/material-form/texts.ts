@@ -60,7 +60,10 @@ export function materialTexts(own: Partial<MaterialTexts> = {}): MaterialTexts {
     loadingParts: material('loadingParts'),
     noMatchingParts: material('noMatchingParts'),
     noParts: material('noPartsData'),
-    chosenPart: (part) => [`编码: ${code(part)}`, `库存: ${part.quantity} | 单价: ¥${part.unit_price ?? 0}`],
+    chosenPart: (part) => [
+      `${material('partCode')}: ${code(part)}`,
+      `${material('stockQty')}: ${part.quantity} | ${material('unitPrice')}: ¥${part.unit_price ?? 0}`,
+    ],
     listedCode: (text) => `${material('partCode')}: ${text}`,
     listedStock: (quantity) => `${material('stockQty')}: ${quantity}`,
     quantity: material('quantityLabel'),

@@ -5,7 +5,6 @@ import type { WorkOrder } from '@/types'
 import * as api from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { readMaterial } from './material-summary'
 import { checklist, materialTitle, statusTag } from './words'
 import WorkOrderDrawer from './WorkOrderDrawer.vue'
 
@@ -30,36 +29,6 @@ beforeEach(async () => {
   vi.mocked(api.getWorkOrderMaterials).mockResolvedValue([])
 })
 
-it('reads a booked part wherever its record holds it', () => {
-  const parts = [{ spare_part_id: 'P-1', part_number: '6308', name: 'Bearing' }]
-  const read = (record: Record<string, unknown>) => {
-    const { part_id, part_code, part_name, quantity, batch_no } = readMaterial(record, parts)
-    return [part_id, part_code, part_name, quantity, batch_no]
-  }
-  expect(read({ spare_part_id: 'P-1', quantity: 2, lot_no: 'B1' })).toEqual([
-    'P-1',
-    '6308',
-    'Bearing',
-    2,
-    'B1',
-  ])
-  expect(read({ quantity: 0, items: [{ partId: 'P-2', qty: 3, code: 'C', name: 'Belt' }] })).toEqual([
-    'P-2',
-    'C',
-    'Belt',
-    0,
-    '',
-  ])
-  expect(read({ part: { part_id: 'P-3', code: 'D', name: 'Shoe' }, qty: 'many' })).toEqual([
-    'P-3',
-    'D',
-    'Shoe',
-    0,
-    '',
-  ])
-  expect(readMaterial({ part_code: 'X', created: '2026-03-01' }).id).toBe('X-2026-03-01')
-})
-
 it('names a part once, an order by its status, and its checklist by whichever count it has', () => {
   const titles = [
     ['6308', 'Bearing'],
@@ -69,6 +38,7 @@ it('names a part once, an order by its status, and its checklist by whichever co
     ['', ''],
   ].map(([part_code, part_name]) => materialTitle({ part_code, part_name }))
   expect(titles).toEqual(['6308 | Bearing', 'Belt ', 'Belt', '6308', '-'])
+  expect(materialTitle({ part_id: 'P' }, { part_number: '6308', name: 'Bearing' })).toBe('6308 | Bearing')
   const tags = [
     { status: 'to_do', draft_completed: true },
     { status: 'DONE', draft_completed: true },

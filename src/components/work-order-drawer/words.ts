@@ -1,7 +1,7 @@
 /** What the drawer says of a work order or a group. */
 import type { Locale, MaterialRecord, WorkOrder } from '@/types'
 import { localizedEquipmentName } from '@/records/localized-record'
-import { firstOf } from '@/utils/replies'
+import { firstOf, firstText } from '@/utils/replies'
 import { tagOf, type Tag } from '@/vocabulary/label'
 import { drawerLabels, drawerStatus, isDraftCompleted } from '@/vocabulary/order-status'
 import { approvalPriorityLabels, drawerPriority } from '@/vocabulary/priority'
@@ -44,10 +44,13 @@ export function checklist(order: WorkOrder): { done: number; total: number } {
   return { done: Number(done) || 0, total: Number(total ?? (Array.isArray(items) ? items.length : 0)) || 0 }
 }
 
-/** "B-1200 | Door belt": number and name, or one of them when there is no more to tell. */
-export function materialTitle(record: MaterialRecord): string {
-  const code = record.part_code || String(record.spare_part_id || '')
-  const name = record.part_name || ''
+/** "B-1200 | Door belt": number and name, or one of them. `part` knows what the record leaves out. */
+export function materialTitle(record: MaterialRecord, part?: Record<string, unknown>): string {
+  const code =
+    record.part_code ||
+    firstText(part, ['part_number', 'spare_part_id', 'part_no', 'part_code']) ||
+    firstText(record, ['spare_part_id'])
+  const name = record.part_name || firstText(part, ['name', 'part_name'])
   const same = code.trim().toLowerCase() === name.trim().toLowerCase()
   return (same ? code : [code, name].filter(Boolean).join(' | ')) || '-'
 }

@@ -1,0 +1,83 @@
+/**
+ * What was read from the server stays known: a failed request never turns it into "there is none", and views that
+ * need the same thing read it once.
+ */
+import { readonly, ref, shallowRef, type Ref, type ShallowRef } from 'vue'
+import { statusOf } from '@/utils/failure'
+import { writeLog } from '@/utils/log'
+import { isRefusal } from '@/utils/offline-replay'
+import { currentOwner } from '@/utils/offline-storage'
+
+export interface Known<T> {
+  /** What was read last; `undefined` as long as nobody could ask. */
+  value: Readonly<ShallowRef<T | undefined>>
+  loading: Readonly<Ref<boolean>>
+  /** The last request failed: the value is older, or missing. */
+  failed: Readonly<Ref<boolean>>
+  /** Asks unless it is being read, or was within `maxAge` ms. Answers what is known then, and never rejects. */
+  read(maxAge?: number): Promise<T | undefined>
+  /** Asks in any case: it has just been changed. */
+  renew(): Promise<T | undefined>
+  /** Takes over what is known without asking. */
+  set(value: T): void
+}
+
+export function newKnown<T>(ask: () => Promise<T>): Known<T> {
+  const value = shallowRef<T>()
+  const loading = ref(false)
+  const failed = ref(false)
+  let readAt = -Infinity
+  let running: Promise<void> | null = null
+  let requests = 0
+
+  async function request(): Promise<void> {
+    const number = ++requests
+    loading.value = true
+    try {
+      const found = await ask()
+      if (number !== requests) return
+      value.value = found
+      readAt = Date.now()
+      failed.value = false
+    } catch (error) {
+      writeLog('warn', 'composables/known', '[Known] not read:', error)
+      if (number !== requests) return
+      failed.value = true
+      // Who may no longer see it doesn't see the older one either.
+      if (isRefusal(statusOf(error))) value.value = undefined
+    }
+    running = null
+    loading.value = false
+  }
+
+  return {
+    value,
+    loading: readonly(loading),
+    failed: readonly(failed),
+    async read(maxAge = 0) {
+      if (value.value === undefined || Date.now() - readAt >= maxAge) await (running ??= request())
+      return value.value
+    },
+    async renew() {
+      await (running = request())
+      return value.value
+    },
+    set(next) {
+      value.value = next
+    },
+  }
+}
+
+const shared = new Map<string, Known<unknown>>()
+
+/** The same for every view that names it, for the current user and tenant. */
+export function known<T>(name: string, ask: () => Promise<T>): Known<T> {
+  const { userId, tenantId } = currentOwner()
+  const key = JSON.stringify([userId, tenantId, name])
+  let found = shared.get(key) as Known<T> | undefined
+  if (!found) {
+    found = newKnown(ask)
+    shared.set(key, found as Known<unknown>)
+  }
+  return found
+}

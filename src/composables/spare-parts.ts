@@ -1,0 +1,10 @@
+import { getSpareParts } from '@/utils/api'
+import { readList } from '@/utils/replies'
+import { useOptions } from './options'
+
+/** The first spare parts, as the server sends them: they name what was booked, and are there before all others. */
+export const useFirstParts = () =>
+  useOptions(
+    async () => readList<Record<string, unknown>>(await getSpareParts({ page: 1, page_size: 200 })),
+    { shared: 'spare parts' },
+  )
