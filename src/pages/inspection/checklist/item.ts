@@ -27,6 +27,18 @@ export interface ItemPhoto {
   [field: string]: unknown
 }
 
+/** What an item held before its order was marked as not reachable. */
+export interface BeforeNa {
+  verdict?: Verdict | null
+  _verdict_locked?: boolean
+  _show_remark?: boolean
+  remark: string
+  /** Tells whether it has been answered since. */
+  answer: string
+  /** The remark that the mark left on it. */
+  marked: string
+}
+
 /** The fields of the server's item stay on it; those named here are set over them. */
 export interface ChecklistItem {
   item_id: string | number | undefined
@@ -79,8 +91,7 @@ export interface ChecklistItem {
   _show_more?: boolean
   _show_photos?: boolean
   _text_force_open?: boolean
-  /** What it held before its order was marked as not reachable. */
-  _before_na?: Partial<ChecklistItem>
+  _before_na?: BeforeNa
   [field: string]: unknown
 }
 

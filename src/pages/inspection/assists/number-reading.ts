@@ -1,0 +1,49 @@
+/** What a photographed meter and a spoken note say. */
+import { firstOf } from '@/utils/replies'
+import { isRecord } from '../checklist/reading'
+
+/** The first number in a text, with its sign; '' without one. */
+export const firstNumber = (text: string): string => /-?\d+(?:\.\d+)?/.exec(text)?.[0] ?? ''
+
+const joined = (list: unknown): string =>
+  Array.isArray(list)
+    ? list.map((each) => (isRecord(each) ? (each.words ?? each.text ?? '') : each)).join(' ')
+    : ''
+
+const generalText = (reply: unknown): string =>
+  String(
+    firstOf(reply, ['recognized_text', 'text'], 'filled') ||
+      joined(firstOf(reply, ['words_result'], 'present')) ||
+      joined(firstOf(reply, ['words'], 'present')) ||
+      (firstOf(reply, ['result'], 'filled') ?? ''),
+  )
+
+export type RecognitionType = 'meter_reading' | 'text_general'
+
+/** The recognised text. A measured 0 is one. */
+export function extractOCRText(reply: unknown, type: RecognitionType): string {
+  if (type === 'text_general') return generalText(reply)
+  const value =
+    firstOf(reply, ['recognized_value'], 'present') ?? firstOf(reply, ['recognized_text'], 'filled')
+  return value === undefined ? firstNumber(generalText(reply)) : String(value)
+}
+
+const spoken = ['transcribed_text', 'recognized_text', 'text', 'transcript']
+
+/** The transcription of a recording, '' without one. Throws for a reply that can't be read. */
+export function extractSpokenText(sent: unknown): string {
+  const reply: unknown = typeof sent === 'string' ? JSON.parse(sent) : sent
+  const found = firstOf(reply, [...spoken, ...spoken.map((field) => `data.${field}`)], 'filled')
+  const pieces = firstOf(reply, ['result'], 'present')
+  if (!found) return Array.isArray(pieces) ? pieces.join('') : ''
+  if (!isRecord(found)) return String(found)
+  return String(firstOf(found, ['text', 'result', 'content'], 'filled') ?? JSON.stringify(found))
+}
+
+const formats: Record<string, string> = { aac: 'm4a', m4a: 'm4a' }
+
+/** The recording's format as the server calls it, by the file's ending. */
+export function audioFormat(path: string): string {
+  const ending = /\.(\w+)$/.exec(path)?.[1]?.toLowerCase()
+  return ending ? (formats[ending] ?? ending) : 'wav'
+}

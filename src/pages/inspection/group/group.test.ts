@@ -1,0 +1,121 @@
+import { beforeAll, describe, expect, it } from 'vitest'
+import type { WorkOrder } from '@/types'
+import { ensureTexts } from '@/utils/i18n'
+import { setItemRemark, setVerdict } from '../checklist/answers'
+import { readChecklist } from '../checklist/reading'
+import {
+  canSubmitGroup,
+  currentBatchRootWorkOrder,
+  getBatchWorkOrderStatus,
+  hoursCarrier,
+  isBatchWorkOrderDone,
+  isBatchWorkOrderServerDone,
+  newChild,
+  statusFromDraft,
+  type Child,
+} from './child'
+import { applyNaToCurrentChecklist, clearNaFromCurrentChecklist, isAnsweredSince } from './not-reached'
+
+beforeAll(() => ensureTexts())
+
+const child = (id: string, record: object | null = {}, more: Partial<Child> = {}): Child => ({
+  ...newChild(id, record && ({ status: 'in-progress', ...record } as WorkOrder)),
+  ...more,
+})
+
+describe('the orders of a group', () => {
+  it.each([
+    [{ status: ' dispatched ' }, true],
+    [{ status: '已评价' }, true],
+    [{ status: 'in-progress', is_completed: true }, true],
+    [{ status: 'in-progress' }, false],
+  ])('%j is done on the server: %s', (record, expected) => {
+    expect(isBatchWorkOrderServerDone(record as unknown as WorkOrder)).toBe(expected)
+  })
+
+  it('go together once each is done, marked or submitted, and not all were submitted before', () => {
+    const finished = child('1', { status: 'completed' })
+    const filled = child('2', { draft_completed: true })
+    const marked = child('3', {}, { na: '设备停在高处' })
+    expect(canSubmitGroup([finished, filled, marked])).toBe(true)
+    expect(canSubmitGroup([finished, child('4')])).toBe(false)
+    expect(canSubmitGroup([finished])).toBe(false)
+    expect(canSubmitGroup([])).toBe(false)
+  })
+
+  it('wait for one that could not be loaded', () => {
+    const lost = child('1', null, { complete: true })
+    expect(isBatchWorkOrderDone(lost)).toBe(false)
+    expect(canSubmitGroup([child('2', { draft_completed: true }), lost])).toBe(false)
+  })
+
+  it('have a main one, unless nobody got to it', () => {
+    const part = child('1', { equipment_id: 'B', hierarchy_root_equipment_id: 'A' })
+    const main = child('2', { equipment_id: 'A', root_equipment_id: 'A' })
+    expect(currentBatchRootWorkOrder([part, main])).toBe(main)
+    expect(currentBatchRootWorkOrder([part, { ...main, na: '够不着设备' }])).toBe(part)
+    expect(hoursCarrier([{ ...part, na: '够不着设备' }, child('3')])?.id).toBe('3')
+    expect(hoursCarrier([{ ...part, na: '够不着设备' }])).toBeUndefined()
+  })
+
+  it.each([
+    [{ status: 'completed', result_status: '需更换' }, {}, 'replace'],
+    [{ status: 'completed', checklist_json: '[{"verdict":"wear"}]' }, {}, 'wear'],
+    [{ status: 'completed', has_abnormal: true }, {}, 'wear'],
+    [{ status: 'completed' }, {}, 'normal'],
+    [{ result_status: '需更换' }, {}, ''],
+    [{}, { complete: true, status: 'wear' as const }, 'wear'],
+  ])('%j %j is marked %j', (record, more, status) => {
+    expect(getBatchWorkOrderStatus(child('1', record, more))).toBe(status)
+  })
+
+  it.each([
+    [[{ completed: true, verdict: 'wear' }], { complete: true, status: 'wear' }],
+    [[{ completed: true }, { completed: false, result_value: 'x' }], { complete: false, status: '' }],
+    [[{ check_type: 'text', result_value: 'x' }], { complete: true, status: 'normal' }],
+    [[], { complete: false, status: '' }],
+    [null, { complete: false, status: '' }],
+  ])('a draft of %j tells %j', (items, expected) => {
+    expect(statusFromDraft(items)).toEqual(expected)
+  })
+})
+
+describe('an order that nobody got to', () => {
+  const checklist = () =>
+    readChecklist([
+      { id: 1, type: 'text', value: '好', remark: '看过了' },
+      { id: 2, type: 'numeric', max: 10, value: '12', verdict: 'wear' },
+      { id: 3, type: 'text' },
+    ])
+
+  it('shows the reason, and gets everything back when somebody does', () => {
+    const [items, before] = [checklist(), checklist()]
+    applyNaToCurrentChecklist(items, '设备停在高处')
+    expect(items.map((item) => [item.verdict, item.remark])).toEqual([
+      ['na', '看过了'],
+      ['na', '设备停在高处'],
+      ['na', '设备停在高处'],
+    ])
+    applyNaToCurrentChecklist(items, '仓库锁着门')
+    expect(items[2]!.remark).toBe('仓库锁着门')
+    // As after a restart.
+    const stored = structuredClone(items)
+    clearNaFromCurrentChecklist(stored)
+    expect(stored).toEqual(before)
+  })
+
+  it('keeps what was answered and written since', () => {
+    const items = checklist()
+    applyNaToCurrentChecklist(items, '设备停在高处')
+    expect(items.some(isAnsweredSince)).toBe(false)
+    setVerdict(items[0]!, 'wear')
+    setItemRemark(items[2]!, '下次带梯子来')
+    expect(items.map(isAnsweredSince)).toEqual([true, false, false])
+    clearNaFromCurrentChecklist(items)
+    expect(items.map((item) => [item.verdict, item.remark])).toEqual([
+      ['wear', '看过了'],
+      ['wear', ''],
+      [undefined, '下次带梯子来'],
+    ])
+  })
+})

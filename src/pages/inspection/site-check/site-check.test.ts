@@ -1,0 +1,112 @@
+import { describe, expect, it } from 'vitest'
+import {
+  extractCoordinateCandidates,
+  findFeature,
+  firstPosition,
+  positionOfEquipment,
+  resolveVerifiedGpsDistance,
+} from './position'
+import {
+  positionHint,
+  readRequirements,
+  requirementsOfOrder,
+  scannedCode,
+  siteCheckState,
+} from './requirements'
+
+const place = { latitude: 39.9, longitude: 116.4 }
+
+describe('the place of an equipment', () => {
+  it.each([
+    [{ gps_latitude: '39.9', gps_longitude: '116.4' }, place],
+    [{ lat: 39.9, lng: null, lon: 116.4 }, place],
+    [{ location: { coordinates: [116.4, 39.9] } }, place],
+    [[116.4, 39.9], place],
+    [{ latitude: null, longitude: null }, null],
+    [{ latitude: '', longitude: 116.4 }, null],
+    [{ latitude: 0, longitude: 0 }, null],
+    [{ latitude: 95, longitude: 10 }, null],
+    [{ a: { b: { c: place } } }, place],
+    [{ a: { b: { c: { d: place } } } }, null],
+  ])('in %j', (record, expected) => {
+    expect(firstPosition(record)).toEqual(expected)
+  })
+
+  it('ends in a record that leads back to itself', () => {
+    const record: Record<string, unknown> = { ...place }
+    record.self = record
+    expect(extractCoordinateCandidates(record)).toEqual([place])
+  })
+
+  it('takes the position before the location', () => {
+    expect(positionOfEquipment({ location_lat: 1, location_lng: 2, ...place })).toEqual(place)
+    expect(positionOfEquipment({ gps_latitude: null, location_lat: 1, location_lng: 2 })).toMatchObject({
+      latitude: 1,
+    })
+  })
+
+  it('finds the feature of the equipment, else the only one', () => {
+    const one = { properties: { equipment_id: 'eq-1 ' } }
+    const other = { properties: { id: 'EQ-2' } }
+    expect(findFeature([other, one], 'EQ-1')).toBe(one)
+    expect(findFeature([one, other], 'EQ-3')).toBeUndefined()
+    expect(findFeature([other], 'EQ-3')).toBe(other)
+  })
+})
+
+const away = (metres: number) => ({ ...place, latitude: place.latitude + metres / 111_195 })
+
+it.each([
+  [0, 0.4, 1],
+  [0, 12.6, 13],
+  [undefined, 12.6, 13],
+  [25.4, 12.6, 25],
+])('the server says %s m, the phone %s m: %s m', (told, metres, shown) => {
+  expect(resolveVerifiedGpsDistance(told, away(metres), place)).toBe(shown)
+})
+
+it('shows 0 m when nobody knows the place', () => {
+  expect(resolveVerifiedGpsDistance(null, place, null)).toBe(0)
+})
+
+describe('what is wanted on site', () => {
+  const on = { enabled: true, required: true, available: true }
+  const none = { gps: false, qr: false }
+
+  it.each([
+    [{ gps: on, qr_scan: on }, none, false, 'inspection.completeGPSFirst'],
+    [{ gps: on, qr_scan: on }, { gps: true, qr: false }, false, 'scanVerify.required'],
+    [{ gps: on, qr_scan: on }, { gps: true, qr: true }, true, ''],
+    [{ gps: { ...on, available: false }, qr_scan: { ...on, available: false } }, none, true, ''],
+    [null, none, true, ''],
+  ])('%j with %j done: %s %s', (reply, done, satisfied, hintKey) => {
+    expect(siteCheckState(readRequirements(reply), done)).toMatchObject({ satisfied, hintKey })
+  })
+
+  it('follows the order when the server could not be asked', () => {
+    const wanted = requirementsOfOrder({ work_order_id: '1', gps_required: true })
+    expect(siteCheckState(wanted, none)).toMatchObject({
+      required: true,
+      warningKey: 'inspection.gpsRequired',
+    })
+    expect(siteCheckState(requirementsOfOrder(null), none).required).toBe(false)
+  })
+
+  it('tells how near, if it knows', () => {
+    const near = (allowed_distance: number) =>
+      readRequirements({ gps: { ...on, location: { allowed_distance } } })
+    expect(positionHint(near(50), none)).toMatchObject({ params: { distance: 50 } })
+    expect(positionHint(near(0), none)).toEqual({ key: 'inspection.gpsVerifyRequired' })
+    expect(positionHint(readRequirements({ gps: { enabled: true } }), none)?.key).toBe(
+      'inspection.gpsSuggested',
+    )
+  })
+
+  it.each([
+    [' EQ%2D001 ', 'EQ-001'],
+    ['100%', '100%'],
+    ['%E0%A4%A', '%E0%A4%A'],
+  ])('a scanned %j is %j', (scanned, code) => {
+    expect(scannedCode(scanned)).toBe(code)
+  })
+})
