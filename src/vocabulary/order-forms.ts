@@ -33,3 +33,11 @@ export const noteBadges: Labels = {
   inspection: { key: 'workorderDetail.inspectionNote' },
   completion: { key: 'workorderDetail.completionNote' },
 }
+
+/** What an inspection can be created as. */
+export const newInspectionTypes = [
+  { value: 'PREVENTIVE', key: 'inspectionCreate.typePreventive' },
+  { value: 'INSPECTION', key: 'inspectionCreate.typeInspection' },
+  { value: 'PATROL', key: 'inspectionCreate.typePatrol' },
+  { value: 'MANDATORY_INSPECTION', key: 'inspectionCreate.typeMandatoryInspection' },
+] as const
