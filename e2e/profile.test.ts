@@ -25,8 +25,12 @@ const queueNote = (page: Page) =>
       const opening = indexedDB.open('kalvio')
       opening.addEventListener('success', () => resolve(opening.result))
     })
-    const change = database.transaction('state', 'readwrite')
-    change.objectStore('state').put(JSON.stringify([note]), 'kalvio_offline_queue')
+    const userId = JSON.parse(JSON.parse(localStorage.kalvio_user)).user_id
+    const tenantId = JSON.parse(localStorage.kalvio_tenant_id)
+    const place = { kind: 'kalvio_offline_queue', tenantId, userId, id: note.id }
+    const change = database.transaction('records', 'readwrite')
+    const text = JSON.stringify(note)
+    change.objectStore('records').put({ ...place, text, files: [], since: 1, changed: 1 })
     await new Promise((resolve) => change.addEventListener('complete', resolve))
     database.close()
   })

@@ -9,13 +9,14 @@ import { dropSecondTaps } from './platform/double-taps'
 import * as files from './platform/files'
 import * as pages from './platform/pages'
 import { keepForOfflineStart, useNewestRelease } from './platform/releases'
+import { system } from './platform/system'
 import { tellUncaughtFailures } from './platform/uncaught'
 import { initLocale } from './utils/i18n'
 
 const app = createApp(App)
 
 async function start(): Promise<void> {
-  await Promise.all([useNewestRelease(), files.ready, initLocale()])
+  await Promise.all([useNewestRelease(), initLocale()])
   app.mount('#app')
   const opened = pages.start(loadScreen, 'login')
   startApp()
@@ -29,7 +30,13 @@ const splash = document.getElementById('splash')
 // It goes in the frame that shows the first screen.
 const isOpen = ([screen]: typeof pages.stack.value) => screen && screen.fault === undefined
 watch(pages.stack, (screens) => isOpen(screens) && splash?.remove(), { flush: 'post' })
-start().then(keepForOfflineStart, (error: unknown) => {
-  splash?.classList.add('failed')
-  throw error
-})
+start().then(
+  () => {
+    keepForOfflineStart()
+    system.whenIdle(() => void files.removeUnused().catch(() => {}))
+  },
+  (error: unknown) => {
+    splash?.classList.add('failed')
+    throw error
+  },
+)

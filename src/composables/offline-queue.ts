@@ -2,7 +2,8 @@
 import * as store from '@/platform/store'
 import type { OfflineRequest, OfflineRequestType, QueuedFile } from '@/types'
 import { withSameValues } from '@/utils/offline-replay'
-import { currentOwner, OfflineStorage } from '@/utils/offline-storage'
+import { OfflineStorage } from '@/utils/offline-storage'
+import { currentOwner } from '@/utils/owner'
 
 export interface QueuedWrite {
   /** Server path, for the later replay. */
@@ -37,9 +38,11 @@ export async function sendOrQueue<R>(send: () => Promise<R>, write: QueuedWrite)
     fields: listed.fields,
     before: withSameValues(listed.records, body, listed.fields).length,
   }
-  const metadata = { ...currentOwner(), ...meta, type, workOrderId, files, arrival }
+  const metadata = { ...meta, type, workOrderId, files, arrival }
+  const owner = currentOwner()
   const headers = { 'Content-Type': 'application/json' }
-  const keep = () => OfflineStorage.addOfflineRequest(url, 'POST', headers, JSON.stringify(body), metadata)
+  const keep = () =>
+    OfflineStorage.addOfflineRequest(url, 'POST', headers, JSON.stringify(body), metadata, owner)
 
   // Stored before it goes out: the phone may close the app in the middle. A full device needn't keep it from going.
   const id = await keep().catch(() => '')
@@ -51,13 +54,13 @@ export async function sendOrQueue<R>(send: () => Promise<R>, write: QueuedWrite)
     const status = (error as { status?: unknown } | null)?.status
     const signedIn = write.signedIn ?? Boolean(store.get('kalvio_token'))
     if (!signedIn || refusals.includes(Number(status))) {
-      if (id) await OfflineStorage.removeRequest(id).catch(() => {})
+      if (id) await OfflineStorage.removeRequest(id, owner).catch(() => {})
       return { refused: error }
     }
     release()
     return { queued: id || (await keep()) }
   }
-  if (id) await OfflineStorage.completeRequest(id)
+  if (id) await OfflineStorage.completeRequest(id, owner)
   return { sent: reply }
 }
 

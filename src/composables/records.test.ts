@@ -190,7 +190,7 @@ describe('sendOrQueue', () => {
     await new Promise<void>((resolve) => {
       void sendOrQueue(() => new Promise(() => resolve()), write)
     })
-    expect(JSON.parse(String(store.get('kalvio_offline_queue')))).toHaveLength(3)
+    expect(await OfflineStorage.getStorageInfo()).toMatchObject({ offlineQueue: { count: 3 } })
     expect(await OfflineStorage.getPendingRequests()).toHaveLength(2)
   })
 })

@@ -1,10 +1,9 @@
 /** The files that this page holds, by their address. */
-import { createStore, del, entries, get, set } from 'idb-keyval'
 import { shallowReactive } from 'vue'
 import type { LocalFile } from '@/types'
 import { failure } from './failures'
-import { writeLine } from './log'
-import { ready as storeReady, storedTexts } from './store'
+import { answer, store, transact } from './indexed-db'
+import { storedTexts } from './store'
 
 interface KeptFile {
   data: Blob
@@ -12,33 +11,25 @@ interface KeptFile {
   created: number
 }
 
-const database = createStore('kalvio-files', 'files')
 const unusedAfter = 86_400_000
+/** An empty picture, until the device has found the real one. */
+const blank = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
 
-/** Views follow it: what another tab has kept since this one started comes a moment later. */
-const blobs = shallowReactive(new Map<string, Blob>())
+/** Null for one that is gone. Views follow it: a kept file is read when it is first shown. */
+const blobs = shallowReactive(new Map<string, Blob | null>())
 const shownAs = new Map<string, string>()
 
 const idOf = (file: string) => /^local:\/\/([^/]+)\//.exec(file)?.[1] ?? ''
 
-/** Awaited before the first screen: then the address of each kept picture is known at once. */
-export const ready: Promise<void> = Promise.all([entries<string, KeptFile>(database), storeReady])
-  .then(async ([kept]) => {
-    for (const [id, file] of kept) blobs.set(id, file.data)
-    const named = new Set<string>()
-    for (const text of storedTexts()) {
-      for (const [, id] of text.matchAll(/local:\/\/([^/]+)\//g)) named.add(id!)
-    }
-    const unused = kept.filter(([id, { created }]) => !named.has(id) && Date.now() - created > unusedAfter)
-    for (const [id] of unused) forget(id)
-    await Promise.all(unused.map(([id]) => del(id, database)))
-  })
-  .catch((error: unknown) => writeLine('error', '[files] the kept files could not be read', error))
-
-async function recall(id: string): Promise<Blob | undefined> {
-  const kept = await get<KeptFile>(id, database)
-  if (kept) blobs.set(id, kept.data)
-  return kept?.data
+async function recall(id: string): Promise<Blob | null> {
+  const known = blobs.get(id)
+  if (known !== undefined) return known
+  const kept = await transact('readonly', ['files'], (transaction) =>
+    answer<KeptFile | undefined>(transaction.objectStore('files').get(id)),
+  )
+  const data = kept?.data ?? null
+  if (!blobs.has(id)) blobs.set(id, data)
+  return data
 }
 
 export function isLocal(address: string): boolean {
@@ -51,15 +42,17 @@ export function nameOf(file: string): string {
   return file.split('/').at(-1) || 'file'
 }
 
-/** An address for <img> and the like; '' for a file that is gone. Never store it: it dies with the page. */
+/**
+ * An address for <img> and the like; '' for a file that is gone. A view that shows it follows it: of a kept file it
+ * shows nothing for a moment. Never store it: it dies with the page.
+ */
 export function url(file: string): string {
   if (!file.startsWith('local:')) return file
   const id = idOf(file)
-  const known = shownAs.get(id)
   const data = blobs.get(id)
-  if (!data) void recall(id).catch(() => {})
-  if (known || !data) return known ?? ''
-  const address = URL.createObjectURL(data)
+  if (data === undefined) recall(id).catch(() => {})
+  if (!data) return data === null ? '' : blank
+  const address = shownAs.get(id) ?? URL.createObjectURL(data)
   shownAs.set(id, address)
   return address
 }
@@ -71,7 +64,7 @@ export async function blobOf(file: string): Promise<Blob> {
     })
     return data.blob()
   }
-  const data = blobs.get(idOf(file)) ?? (await recall(idOf(file)))
+  const data = await recall(idOf(file))
   if (!data) throw failure('unavailable')
   return data
 }
@@ -81,11 +74,8 @@ const safeName = (name: string) => name.replace(/[\p{Cc}/\\?#%:*"<>|]+/gu, '_').
 
 export async function add(data: Blob, name: string, keep: boolean): Promise<LocalFile> {
   const id = `${Date.now().toString(36)}${Math.random().toString(36).slice(2, 10)}`
-  if (keep) {
-    await set(id, { data, created: Date.now() } satisfies KeptFile, database).catch((error: unknown) => {
-      throw failure('failed', error)
-    })
-  }
+  const kept: KeptFile = { data, created: Date.now() }
+  if (keep) await store(['files'], (transaction) => answer(transaction.objectStore('files').put(kept, id)))
   blobs.set(id, data)
   return `local://${id}/${safeName(name)}`
 }
@@ -93,12 +83,32 @@ export async function add(data: Blob, name: string, keep: boolean): Promise<Loca
 function forget(id: string): void {
   URL.revokeObjectURL(shownAs.get(id) ?? '')
   shownAs.delete(id)
-  blobs.delete(id)
+  blobs.set(id, null)
 }
+
+const removeAll = (ids: readonly string[]) =>
+  transact('readwrite', ['files'], async (transaction) => {
+    const files = transaction.objectStore('files')
+    await Promise.all(ids.map((id) => answer(files.delete(id))))
+  })
 
 export async function remove(file: string): Promise<void> {
   const id = idOf(file)
   if (!id) return
   forget(id)
-  await del(id, database)
+  await removeAll([id])
+}
+
+/** Removes old files that nothing stored names any more. Reads neither files nor records. */
+export async function removeUnused(): Promise<void> {
+  const texts = storedTexts()
+  const unused = await transact('readonly', ['files', 'records'], async (transaction) => {
+    const old = IDBKeyRange.upperBound(Date.now() - unusedAfter)
+    const ids = (await answer(transaction.objectStore('files').index('age').getAllKeys(old))) as string[]
+    const named = transaction.objectStore('records').index('files')
+    const isNamed = await Promise.all(ids.map((id) => answer(named.getKey(id))))
+    return ids.filter((id, at) => isNamed[at] === undefined && !texts.some((text) => text.includes(id)))
+  })
+  for (const id of unused) forget(id)
+  if (unused.length) await removeAll(unused)
 }

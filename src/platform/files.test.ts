@@ -1,5 +1,4 @@
 import { Blob as RealBlob } from 'node:buffer'
-import { createStore, get, set } from 'idb-keyval'
 import { beforeEach, expect, it, vi } from 'vitest'
 
 // The database in memory copies only real ones.
@@ -10,19 +9,22 @@ beforeEach(() => {
 
 async function start() {
   vi.resetModules()
-  const [files, store] = await Promise.all([import('./files'), import('./store')])
-  await files.ready
-  return { files, store }
+  const [files, database, store] = await Promise.all([
+    import('./files'),
+    import('./database'),
+    import('./store'),
+  ])
+  return { files, database, store }
 }
 
 it('keeps a picture over a restart, under a name that fits into an address', async () => {
-  const { files, store } = await start()
+  const { files } = await start()
   const file = await files.create(new Blob(['x']), 'a/b?c.jpg', { keep: true })
   expect(file).toMatch(/^local:\/\/\w+\/a_b_c\.jpg$/)
-  store.set('kalvio_drafts', JSON.stringify([{ photo: file }]))
-  await store.flush()
   const later = (await start()).files
-  expect(later.url(file)).toBe('blob:x')
+  // Read when it is first shown: until then the view shows an empty one.
+  expect(later.url(file)).toMatch(/^data:/)
+  await vi.waitFor(() => expect(later.url(file)).toBe('blob:x'))
   expect(await later.read(file, 'bytes')).toEqual(new TextEncoder().encode('x'))
   await later.remove(file)
   expect(later.url(file)).toBe('')
@@ -30,30 +32,19 @@ it('keeps a picture over a restart, under a name that fits into an address', asy
 })
 
 it('drops old pictures that nothing names', async () => {
-  const { store } = await start()
-  store.set('inspection_draft_1', '{"photos":["local://named/a.jpg"]}')
-  await store.flush()
-  const database = createStore('kalvio-files', 'files')
+  const { files, database, store } = await start()
+  const keep = () => files.create(new Blob(['x']), 'a.jpg', { keep: true })
   const day = 86_400_000
-  await set('old', { data: new Blob(['x']), created: Date.now() - day - 1 }, database)
-  await set('named', { data: new Blob(['x']), created: Date.now() - 9 * day }, database)
-  await set('new', { data: new Blob(['x']), created: Date.now() }, database)
-  const { files } = await start()
-  expect(['old', 'named', 'new'].map((id) => files.url(`local://${id}/a.jpg`) !== '')).toEqual([
-    false,
-    true,
-    true,
-  ])
-})
-
-it('deletes nothing, and starts nothing, while it is unknown what the drafts name', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  const database = createStore('kalvio-files', 'files')
-  await set('old', { data: new Blob(['x']), created: 0 }, database)
-  vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementationOnce(() => {
-    throw new DOMException('damaged', 'UnknownError')
-  })
-  const { store } = await start()
-  await expect(store.ready).rejects.toThrow('damaged')
-  expect(await get('old', database)).toBeDefined()
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() - day - 1000)
+  const [old, inRecord, inWayOut] = await Promise.all([keep(), keep(), keep()])
+  vi.mocked(Date.now).mockRestore()
+  const fresh = await keep()
+  await database.change((open) =>
+    open('inspection_snapshot', { userId: 'U', tenantId: 'T' }).put('1', { photos: [inRecord] }),
+  )
+  store.set('inspection_draft_1', JSON.stringify({ photos: [inWayOut] }))
+  await files.removeUnused()
+  const later = (await start()).files
+  const isThere = (file: string) => later.read(file, 'bytes').then(Boolean, () => false)
+  expect(await Promise.all([old, inRecord, inWayOut, fresh].map(isThere))).toEqual([false, true, true, true])
 })

@@ -5,7 +5,7 @@ import { add, blobOf, nameOf, remove } from './file-addresses'
 import { push, whenTopCloses } from './pages'
 import { preview } from './picture-view'
 
-export { blobOf, isLocal, nameOf, ready, remove, url } from './file-addresses'
+export { blobOf, isLocal, nameOf, remove, removeUnused, url } from './file-addresses'
 
 export function read(file: string, as: 'bytes'): Promise<Uint8Array<ArrayBuffer>>
 export function read(file: string, as: 'base64' | 'dataUrl'): Promise<string>

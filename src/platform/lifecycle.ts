@@ -10,7 +10,6 @@ const lastListeners: Record<Side, (() => void)[]> = { show: [], hide: [] }
 const isVisible = () => document.visibilityState !== 'hidden'
 
 let front = isVisible()
-let returning = false
 
 function add(list: (() => void)[], listener: () => void): Off {
   list.push(listener)
@@ -47,17 +46,15 @@ function leave(): void {
 }
 
 /** A tab that slept must not show, or write, what other tabs have changed since. */
-async function comeBack(): Promise<void> {
-  if (front || returning) return
-  returning = true
-  await catchUp().catch((error: unknown) => writeLine('warn', '[lifecycle] stored values not read', error))
-  returning = false
-  if (isVisible()) tell('show')
+function comeBack(): void {
+  if (front || !isVisible()) return
+  catchUp()
+  tell('show')
 }
 
-document.addEventListener('visibilitychange', () => (isVisible() ? void comeBack() : leave()))
+document.addEventListener('visibilitychange', () => (isVisible() ? comeBack() : leave()))
 addEventListener('pagehide', leave)
-addEventListener('pageshow', () => void comeBack())
+addEventListener('pageshow', comeBack)
 
 let argument = ''
 if (location.pathname.includes('/landing/')) {

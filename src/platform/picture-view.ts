@@ -4,7 +4,8 @@ import { url } from './file-addresses'
 import { coverWithFullView } from './pages'
 
 export interface PictureView {
-  pictures: string[]
+  /** Views follow them: one may still have to be read from the device. */
+  readonly pictures: string[]
   start: number
   close(): void
 }
@@ -13,12 +14,15 @@ export const shownPictures = shallowRef<PictureView | null>(null)
 
 /** Local or http addresses; `start` is the index of the first one shown. */
 export function preview(addresses: string[], start = 0): void {
-  const pictures = addresses.map(url).filter(Boolean)
-  if (!pictures.length) return
+  const find = () => addresses.map(url).filter(Boolean)
+  const count = find().length
+  if (!count) return
   shownPictures.value?.close()
   const view: PictureView = {
-    pictures,
-    start: Math.min(Math.max(start, 0), pictures.length - 1),
+    get pictures() {
+      return find()
+    },
+    start: Math.min(Math.max(start, 0), count - 1),
     close() {
       if (shownPictures.value === view) shownPictures.value = null
       uncover()

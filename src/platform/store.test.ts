@@ -1,105 +1,55 @@
-import { createStore, get, set } from 'idb-keyval'
-import { beforeEach, describe, expect, it, vi } from 'vitest'
-import type { OfflineDraft } from '@/types'
+import { beforeEach, expect, it, vi } from 'vitest'
+import * as store from './store'
 
-/** The store of a tab that has just been opened. */
-async function openTab() {
-  vi.resetModules()
-  const store = await import('./store')
-  await store.ready
-  return store
-}
-
-const refuse = (tooLarge: string) => {
-  const put = IDBObjectStore.prototype.put
-  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, key) {
-    if (value === tooLarge) throw new DOMException('full', 'QuotaExceededError')
-    return put.call(this, value, key)
+const leaveRoomFor = (length: number) => {
+  const setItem = localStorage.setItem
+  vi.spyOn(localStorage, 'setItem').mockImplementation((key, text) => {
+    const others = Object.entries({ ...localStorage }).filter(([name]) => name !== key)
+    const size = others.reduce((sum, [, value]) => sum + String(value).length, text.length)
+    if (size > length) throw new DOMException('full', 'QuotaExceededError')
+    setItem(key, text)
   })
 }
 
-describe('store', () => {
-  beforeEach(() => {
-    vi.spyOn(console, 'error').mockImplementation(() => {})
-  })
+beforeEach(() => {
+  localStorage.clear()
+  vi.spyOn(console, 'error').mockReturnValue()
+})
 
-  it('gives back the kind that was put in, also after a restart', async () => {
-    const store = await openTab()
-    store.set('kalvio_remember', 'true')
-    store.set('kalvio_drafts', '[{"id":"1"}]')
-    store.set('kalvio_home_refresh_version', 5)
-    store.set('user_work_stats', { total: 1, pending: 2, completed: 3 })
-    store.set('kalvio_token', 'secret')
-    store.remove('kalvio_token')
-    await store.flush()
-    const later = await openTab()
-    expect(later.get('kalvio_remember')).toBe('true')
-    expect(later.get('kalvio_drafts')).toBe('[{"id":"1"}]')
-    expect(later.get('kalvio_home_refresh_version')).toBe(5)
-    expect(later.get('user_work_stats')).toEqual({ total: 1, pending: 2, completed: 3 })
-    expect(later.get('kalvio_token')).toBeUndefined()
-  })
+it('gives back the kind that was put in, as a copy', () => {
+  const stats = { total: 1, pending: 2, completed: 3 }
+  store.set('kalvio_remember', 'true')
+  store.set('kalvio_home_refresh_version', 5)
+  store.set('user_work_stats', stats)
+  stats.total = 9
+  expect(store.get('kalvio_remember')).toBe('true')
+  expect(store.get('kalvio_home_refresh_version')).toBe(5)
+  expect(store.get('user_work_stats')).toEqual({ total: 1, pending: 2, completed: 3 })
+  localStorage.setItem('kalvio_token', 'no json')
+  expect(store.get('kalvio_token')).toBeUndefined()
+})
 
-  it('hands out copies', async () => {
-    const store = await openTab()
-    const stats = { total: 1, pending: 0, completed: 0 }
-    store.set('user_work_stats', stats)
-    stats.total = 9
-    store.get('user_work_stats')!.pending = 9
-    expect(store.get('user_work_stats')).toEqual({ total: 1, pending: 0, completed: 0 })
-  })
+it('stores what belongs together whole or not at all, and removes on a full device too', () => {
+  store.setAll({ kalvio_tenant_id: 'T1', kalvio_tenant_name: 'One' })
+  leaveRoomFor(20)
+  expect(store.setAll({ kalvio_tenant_id: 'T2', kalvio_tenant_name: 'A name that is far too long' })).toBe(
+    false,
+  )
+  expect([store.get('kalvio_tenant_id'), store.get('kalvio_tenant_name')]).toEqual(['T1', 'One'])
+  store.remove('kalvio_tenant_id', 'kalvio_tenant_name')
+  expect(localStorage).toHaveLength(0)
+})
 
-  it('takes back what the device refused and keeps the rest', async () => {
-    const store = await openTab()
-    store.set('kalvio_drafts', 'old')
-    await store.flush()
-    refuse('huge')
-    store.set('kalvio_drafts', 'huge')
-    store.set('kalvio_username', 'li')
-    await Promise.all([
-      expect(store.flush()).rejects.toMatchObject({ kind: 'failed' }),
-      expect(store.flush('kalvio_username')).resolves.toBeUndefined(),
-    ])
-    expect([store.get('kalvio_drafts'), store.get('kalvio_username')]).toEqual(['old', 'li'])
-    await expect(store.flush()).resolves.toBeUndefined()
-    const later = await openTab()
-    expect([later.get('kalvio_drafts'), later.get('kalvio_username')]).toEqual(['old', 'li'])
-  })
-
-  it('keeps what two tabs add to a list at the same moment, and leaves out what was refused', async () => {
-    const tabs = [await openTab(), await openTab()]
-    tabs[0]!.set('kalvio_drafts', '')
-    await tabs[0]!.flush()
-    refuse('huge')
-    const add = (tab: number, entry: string) => {
-      tabs[tab]!.update('kalvio_drafts', (list) => `${String(list)}${entry}`)
-      return tabs[tab]!.flush('kalvio_drafts').catch(() => 'refused')
-    }
-    const first = [add(0, 'huge'), add(1, 'a')]
-    await Promise.resolve()
-    await Promise.all([add(0, 'b'), add(1, 'c')])
-    expect(await Promise.all(first)).toEqual(['refused', undefined])
-    expect((await openTab()).get('kalvio_drafts')).toBe('abc')
-  })
-
-  it('takes over what another tab wrote meanwhile, but not over its own newer value', async () => {
-    const store = await openTab()
-    store.set('kalvio_username', 'here')
-    store.set('kalvio_drafts', 'before')
-    await store.flush()
-    const heard = vi.fn()
-    store.onChange('kalvio_drafts', heard)
-    const database = createStore('kalvio', 'state')
-    const drafts: OfflineDraft[] = []
-    await set('kalvio_drafts', JSON.stringify(drafts), database)
-    await set('kalvio_username', 'there', database)
-    await set(':revision', (await get<number>(':revision', database))! + 2, database)
-    store.set('kalvio_username', 'newer')
-    await store.catchUp()
-    await store.flush()
-    expect(store.get('kalvio_drafts')).toBe('[]')
-    expect(heard.mock.calls).toEqual([['before']])
-    expect(store.get('kalvio_username')).toBe('newer')
-    expect(await get('kalvio_username', database)).toBe('newer')
-  })
+it('tells what another tab wrote, once, also after a sleep', () => {
+  store.set('kalvio_user', '{"id":"1"}')
+  const heard = vi.fn()
+  const stop = store.onChange('kalvio_user', heard)
+  store.set('kalvio_user', '{"id":"2"}')
+  dispatchEvent(new Event('storage'))
+  expect(heard).not.toHaveBeenCalled()
+  localStorage.removeItem('kalvio_user')
+  store.catchUp()
+  dispatchEvent(new Event('storage'))
+  expect(heard.mock.calls).toEqual([['{"id":"2"}']])
+  stop()
 })

@@ -1,10 +1,10 @@
 /** What the app keeps on the device (`platform/store`) and tells itself (`platform/bus`). */
 import type { LocalFile } from './platform'
-import type { FavoriteType, Notification, Tenant, TopNotice, User, WorkOrder } from './records'
+import type { Equipment, FavoriteType, Notification, Tenant, TopNotice, User, WorkOrder } from './records'
 
 export type Locale = 'zh-CN' | 'en' | 'ja'
 
-/** The JSON text of a T. Readers accept a T as well: older versions stored the value itself. */
+/** The JSON text of a T. Readers accept a T as well. */
 export type Json<T> = string & { readonly __json?: T }
 
 export type OfflineRequestType = 'material' | 'comment' | 'rating' | 'extra_finding'
@@ -37,9 +37,6 @@ export interface OfflineRequest {
   metadata: {
     type: OfflineRequestType
     workOrderId: string
-    /** Whose write this is. Only the entries of the current user and tenant are shown and sent. */
-    userId?: string
-    tenantId?: string
     files?: QueuedFile[]
     /**
      * Tells a write that arrived although its reply got lost: by then the server lists more records with the same
@@ -64,8 +61,12 @@ export interface OfflineDraft<T = unknown> {
   syncedToServer: boolean
   syncedAt?: number | null
   lastSyncError?: string | null
-  userId?: string
-  tenantId?: string
+}
+
+/** Whose work it is. Nobody else on this phone sees or sends it. */
+export interface Owner {
+  userId: string
+  tenantId: string
 }
 
 export interface ApprovalNoticeSuppression {
@@ -104,6 +105,7 @@ export type RefreshMarker =
   | 'kalvio_equipment_refresh_version'
   | 'kalvio_workbench_favorite_refresh_version'
 
+/** Small values, by key (`platform/store`). */
 export interface Stored extends Record<RefreshMarker, number> {
   api_base_url: string
   kalvio_language: Locale
@@ -118,12 +120,6 @@ export interface Stored extends Record<RefreshMarker, number> {
   kalvio_tenant_name: string
   kalvio_tenant_code: string
   kalvio_accessible_tenants: Json<Tenant[]>
-  kalvio_offline_queue: Json<OfflineRequest[]>
-  kalvio_drafts: Json<OfflineDraft[]>
-  kalvio_work_orders: Json<WorkOrder[]>
-  kalvio_equipments: Json<object[]>
-  kalvio_inspection_templates: Json<object[]>
-  kalvio_inspection_tasks: Json<object[]>
   /** The lit main tab: its path, or "__none__". */
   kalvio_main_tab_source: string
   notification_source_tab: string
@@ -139,12 +135,23 @@ export interface Stored extends Record<RefreshMarker, number> {
   kalvio_update_last_prompt_ts: number
   kalvio_update_last_prompt_ver: number
   kalvio_update_skipped_version: number
-  [perOrder: `inspection_draft_${string}` | `inspection_snapshot_${string}`]: Json<Record<string, unknown>>
+  /** The way out for a draft that the database refused. */
+  [perOrder: `inspection_draft_${string}`]: Json<Record<string, unknown>>
   [perUser: `kalvio_approval_notice_suppression:${string}`]: ApprovalNoticeSuppression
   [perUser: `kalvio_approval_notice_dismissed:${string}`]: ApprovalNoticeSuppression[]
   [perUser: `kalvio_dismissed_notification_ids:${string}`]: { id: string; expiresAt: number }[]
-  /** A list that could not be read is set aside here before its key is written again. */
-  [damaged: `${string}:damaged`]: unknown
+}
+
+/** What grows, by kind: one record each (`platform/database`). */
+export interface Kept {
+  kalvio_offline_queue: OfflineRequest
+  kalvio_drafts: OfflineDraft
+  /** What an inspection showed last, by its order: it opens without a network. */
+  inspection_snapshot: object
+  kalvio_work_orders: WorkOrder
+  kalvio_equipments: Equipment
+  kalvio_inspection_templates: object
+  kalvio_inspection_tasks: object
 }
 
 export interface TenantInfo {

@@ -15,16 +15,7 @@ function userIn(value: unknown): User | null {
   }
 }
 
-let lastUserId: string | null = null
-
-export function getStoredUserId(): string | null {
-  const id = userIdIn(store.get('kalvio_user'))
-  lastUserId = id ?? lastUserId
-  return id
-}
-
-/** Whose work is on the screen: while a lost session closes the screens, still the one's who has just been signed out. */
-export const getWorkingUserId = (): string | null => getStoredUserId() ?? lastUserId
+export const getStoredUserId = (): string | null => userIdIn(store.get('kalvio_user'))
 
 export function userIdIn(value: unknown): string | null {
   const user = userIn(value)

@@ -46,9 +46,6 @@ function apply(next: Locale, loaded: Texts): void {
 
 /** Called once at launch: the language chosen last, else the system's. Loads what the sign-in screen needs. */
 export async function initLocale(): Promise<void> {
-  // Most people keep the system's language: its texts come while the stored values are read.
-  loadStart(normalizeLocale(system.language)).catch(() => {})
-  await store.ready
   const next = normalizeLocale(store.get('kalvio_language') || system.language)
   apply(next, await loadStart(next))
   log('log', '[i18n] 初始化语言:', next)

@@ -17,7 +17,7 @@ export type OneShotKey =
   | 'kalvio_pending_notification_target'
   | 'kalvio.equipmentMap.filters'
 
-export const putOnce = <K extends OneShotKey>(key: K, value: Stored[K]): void => store.set(key, value)
+export const putOnce = <K extends OneShotKey>(key: K, value: Stored[K]): boolean => store.set(key, value)
 
 /** Reads the value and removes it. What `accept` refuses stays stored and isn't answered. */
 export function takeOnce<K extends OneShotKey>(

@@ -44,41 +44,37 @@ async function loadTenantList(force = false): Promise<Tenant[]> {
   return known
 }
 
-function keepTenant(id: string, name?: string | null, code?: string | null): void {
-  store.set('kalvio_tenant_id', id || defaultTenantId)
-  store.set('kalvio_tenant_name', name || defaultName)
-  store.set('kalvio_tenant_code', code || defaultCode)
-}
+/** False when the device has no room for it: the old tenant is then still in force. */
+const keepTenant = (id: string, name?: string | null, code?: string | null): boolean =>
+  store.setAll({
+    kalvio_tenant_id: id || defaultTenantId,
+    kalvio_tenant_name: name || defaultName,
+    kalvio_tenant_code: code || defaultCode,
+  })
 
-function setTenant(id: string, name?: string | null, code?: string | null): void {
-  keepTenant(id, name, code)
+function setTenant(id: string, name?: string | null, code?: string | null): boolean {
+  if (!keepTenant(id, name, code)) {
+    writeLog('error', 'utils/mobile-tenant', '[Tenant] 保存租户信息失败:', id)
+    return false
+  }
   bus.emit('tenant-changed', getTenantInfo())
+  return true
 }
 
 /** False, with the old tenant still in force, when the device refused to store the new one. */
 async function switchTenant(id: string, name?: string, code?: string): Promise<boolean> {
-  keepTenant(id, name, code)
-  try {
-    await store.flush('kalvio_tenant_id')
-  } catch (error) {
-    writeLog('error', 'utils/mobile-tenant', '[Tenant] 保存租户信息失败:', error)
-    return false
-  }
-  bus.emit('tenant-changed', getTenantInfo())
+  if (!setTenant(id, name, code)) return false
   bus.emit('tenant-switched', { tenantId: id, tenantName: name, tenantCode: code })
   return true
 }
 
-function saveTenantList(list?: Tenant[] | null): void {
+function saveTenantList(list?: Tenant[] | null): boolean {
   known = list ?? []
-  store.set('kalvio_accessible_tenants', JSON.stringify(known))
+  return store.set('kalvio_accessible_tenants', JSON.stringify(known))
 }
 
 function clear(): void {
-  store.remove('kalvio_tenant_id')
-  store.remove('kalvio_tenant_name')
-  store.remove('kalvio_tenant_code')
-  store.remove('kalvio_accessible_tenants')
+  store.remove('kalvio_tenant_id', 'kalvio_tenant_name', 'kalvio_tenant_code', 'kalvio_accessible_tenants')
   known = []
 }
 

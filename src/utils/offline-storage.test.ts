@@ -1,8 +1,10 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import * as database from '@/platform/database'
 import * as store from '@/platform/store'
 import type { OfflineRequest } from '@/types'
 import { OfflineStorage as offline } from './offline-storage'
 import { RequestError } from './request-error'
+import { forgetSession } from './session-headers'
 
 const upload = vi.hoisted(() => vi.fn())
 vi.mock('./request', () => ({ uploadWorkOrderFile: upload }))
@@ -29,8 +31,13 @@ const sender = (...outcomes: (number | null)[]) => ({
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue()
   vi.spyOn(console, 'error').mockReturnValue()
-  for (const key of Object.values(offline.storageKeys)) store.remove(key)
-  signIn('U1', 'T1')
+  for (const [user, tenant] of [
+    ['U2', 'T1'],
+    ['U1', 'T1'],
+  ] as const) {
+    signIn(user, tenant)
+    await offline.clearAll()
+  }
 })
 
 describe('queued writes', () => {
@@ -92,11 +99,11 @@ describe('queued writes', () => {
   it('go out once, though asked for twice and held back by a full device', async () => {
     await queue()
     const auth = sender()
-    const flush = vi.spyOn(store, 'flush').mockRejectedValue(new Error('full'))
+    const change = vi.spyOn(database, 'change').mockRejectedValue(new Error('full'))
     const both = await Promise.all([offline.syncOfflineRequests(auth), offline.syncOfflineRequests(auth)])
     expect(both).toEqual([both[0], { successCount: 1, failCount: 0 }])
     await offline.syncOfflineRequests(auth)
-    flush.mockRestore()
+    change.mockRestore()
     expect(auth.request).toHaveBeenCalledTimes(1)
   })
 
@@ -159,16 +166,9 @@ describe('queued writes', () => {
   })
 
   it('are not reported as kept when the device refuses', async () => {
-    vi.spyOn(store, 'flush').mockRejectedValue(new Error('full'))
+    vi.spyOn(database, 'change').mockRejectedValue(new Error('full'))
     await expect(queue()).rejects.toThrow('full')
     await expect(offline.saveDraft('inspection', {}, 'd')).rejects.toThrow('full')
-  })
-
-  it('set a damaged list aside before they write over it', async () => {
-    store.set('kalvio_offline_queue', '[{"id":')
-    await queue()
-    expect(await offline.getPendingRequests()).toHaveLength(1)
-    expect(store.get('kalvio_offline_queue:damaged')).toBe('[{"id":')
   })
 })
 
@@ -176,7 +176,8 @@ describe('drafts', () => {
   it('keep place and last error when saved again, and belong to their user', async () => {
     await offline.saveDraft('inspection', { n: 1 }, 'a')
     await offline.saveDraft('approval', { n: 2 }, 'b')
-    expect(await offline.markDraftSyncStatus('a', false, 'offline')).toBe(true)
+    const { timestamp } = (await offline.getDraft('a'))!
+    expect(await offline.markDraftSyncStatus('a', false, timestamp, 'offline')).toBe(true)
     await offline.saveDraft('inspection', { n: 3 }, 'a')
     signIn('U2', 'T1')
     expect(await offline.getDraft('a')).toBeNull()
@@ -186,16 +187,20 @@ describe('drafts', () => {
       { id: 'a', data: { n: 3 }, syncedToServer: false, lastSyncError: 'offline' },
       { id: 'b' },
     ])
-    await offline.markDraftSyncStatus('a', true)
+    // What was sent is older than what has been entered since.
+    expect(await offline.markDraftSyncStatus('a', true, timestamp)).toBe(false)
+    expect(await offline.getUnsyncedDrafts()).toMatchObject([{ data: { n: 3 } }, { id: 'b' }])
+    await offline.markDraftSyncStatus('a', true, (await offline.getDraft('a'))!.timestamp)
     expect(await offline.getUnsyncedDrafts()).toMatchObject([{ id: 'b' }])
-    expect(await offline.markDraftSyncStatus('nowhere', true)).toBe(false)
+    expect(await offline.markDraftSyncStatus('nowhere', true, 0)).toBe(false)
     await offline.deleteDraft('a')
     expect(await offline.getDraftsByType('inspection')).toEqual([])
   })
 
   it('belong to the user whose session has just ended', async () => {
     await offline.saveDraft('inspection', { n: 1 }, 'a')
-    store.remove('kalvio_user')
+    forgetSession()
+    store.remove('kalvio_tenant_id')
     await offline.saveDraft('inspection', { n: 2 }, 'a')
     signIn('U2', 'T1')
     expect(await offline.getAllDrafts()).toEqual([])

@@ -14,12 +14,12 @@ export function normalizeServerAddress(text: string | null | undefined): string 
   return scheme && host && /^[\w.:[\]-]+$/.test(host) ? `${scheme.toLowerCase()}://${host}` : ''
 }
 
-/** Stores the address and answers it as stored. Throws "INVALID_API_BASE_URL" for what is none. */
+/** Stores the address and answers the one in force. Throws "INVALID_API_BASE_URL" for what is none. */
 export function storeServerAddress(text: string): string {
   const address = normalizeServerAddress(text)
   if (!address) throw new Error('INVALID_API_BASE_URL')
   store.set('api_base_url', address)
-  return address
+  return getServerBaseUrl()
 }
 
 export const clearStoredServerAddress = (): void => store.remove('api_base_url')

@@ -1,14 +1,12 @@
 /** Who is asking, as the server wants to hear it. Read from the store at every request. */
 import { closeNotice } from '@/platform/notice'
 import * as store from '@/platform/store'
+import { currentOwner, defaultTenantId, resolveRequestTenantId } from './owner'
 import { isOwnServer } from './server-address'
 
-export const defaultTenantId = 'TENANT-DEFAULT'
+export { defaultTenantId, resolveRequestTenantId }
 
 export const storedToken = (): string => store.get('kalvio_token') || ''
-
-/** Never empty: every request names a tenant. */
-export const resolveRequestTenantId = (): string => store.get('kalvio_tenant_id') || defaultTenantId
 
 /** Token and tenant for the server in force; nothing for any other address. */
 export function sessionHeaders(url: string): Record<string, string> {
@@ -38,7 +36,9 @@ export function transferHeaders(url: string): Record<string, string> {
  * next one on this phone may be somebody else.
  */
 export function forgetSession(): void {
-  for (const key of ofTheSession) store.remove(key)
+  // The screens that close now still save what was entered, for whoever entered it.
+  currentOwner()
+  store.remove(...ofTheSession)
   closeNotice()
 }
 

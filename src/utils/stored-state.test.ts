@@ -23,7 +23,7 @@ it('offers the tenants of the sign-in, else the current one', async () => {
 it('switches the tenant only when the device keeps it', async () => {
   const heard = vi.fn()
   const stop = bus.on('tenant-changed', heard)
-  vi.spyOn(store, 'flush').mockRejectedValueOnce(new Error('full'))
+  vi.spyOn(store, 'setAll').mockReturnValueOnce(false)
   expect(await MobileTenant.switchTenant('T1')).toBe(false)
   expect(heard).not.toHaveBeenCalled()
   expect(await MobileTenant.switchTenant('T1', '')).toBe(true)

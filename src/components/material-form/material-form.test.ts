@@ -2,11 +2,13 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
 import { useBookedMaterials } from '@/composables/booked-materials'
+import * as database from '@/platform/database'
 import * as store from '@/platform/store'
 import { shownToast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
 import * as api from '@/utils/api'
 import { MobileAuth } from '@/utils/mobile-auth'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { useMaterialForm } from './material-form'
 import { materialTexts } from './texts'
 
@@ -52,13 +54,13 @@ async function openForm() {
   return { form, records }
 }
 
-beforeEach(() => {
+beforeEach(async () => {
   vi.clearAllMocks()
   target.value = { work_order_id: 'W-1', equipment_id: 'E-1' }
   store.set('kalvio_token', 'token')
   store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
   store.set('kalvio_tenant_id', 'T-1')
-  store.remove('kalvio_offline_queue')
+  await OfflineStorage.clearAll()
   vi.spyOn(MobileAuth, 'get').mockImplementation(async () => [part])
   vi.mocked(api.getWorkOrderMaterials).mockResolvedValue({ items: [{ id: 'M-1', part_id: 'P-1' }] })
 })
@@ -84,7 +86,7 @@ it.each([
   const { form } = await openForm()
   await form.submitMaterial()
   expect([form.entry.part?.name, form.entry.batch_no, form.submitting]).toEqual(['Bearing', 'B', false])
-  expect(store.get('kalvio_offline_queue')).toBe('[]')
+  expect(await OfflineStorage.getPendingRequests()).toEqual([])
   expect(saved).not.toHaveBeenCalled()
 })
 
@@ -92,14 +94,12 @@ it('keeps a booking for its user and tenant, and shows it while the server is ou
   vi.mocked(api.addWorkOrderMaterials).mockRejectedValue(refusal())
   const { form, records } = await openForm()
   await form.submitMaterial()
-  const [entry] = JSON.parse(String(store.get('kalvio_offline_queue')))
+  const [entry] = await OfflineStorage.getPendingRequests()
   expect(entry).toMatchObject({
     url: '/api/v1/work-orders/W-1/materials',
     headers: { 'Content-Type': 'application/json' },
   })
-  expect(entry.metadata).toEqual({
-    userId: 'U-1',
-    tenantId: 'T-1',
+  expect(entry!.metadata).toEqual({
     type: 'material',
     workOrderId: 'W-1',
     partName: 'Bearing',
@@ -125,7 +125,7 @@ it('keeps a booking for its user and tenant, and shows it while the server is ou
 it('keeps the entry when the device is full, and says so', async () => {
   vi.mocked(api.addWorkOrderMaterials).mockRejectedValue(refusal())
   const { form } = await openForm()
-  vi.spyOn(store, 'flush').mockRejectedValue(new Error('full'))
+  vi.spyOn(database, 'change').mockRejectedValue(new Error('full'))
   await form.submitMaterial()
   expect([form.entry.part?.name, shownToast.value?.text]).toEqual(['Bearing', 'not kept'])
   expect(saved).not.toHaveBeenCalled()

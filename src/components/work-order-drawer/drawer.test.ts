@@ -61,13 +61,11 @@ it('shows what is booked on a group and what still waits, whatever fails', async
       type: 'material',
       workOrderId,
       partName,
-      userId: 'U-1',
     })
   await queue('W-2', 'Door shoe')
   await queue('W-9', 'Elsewhere')
   open(groupOf(order(), order({ work_order_id: 'W-2' })))
-  await flushPromises()
-  expect(shown()).toContain('6308× 2')
+  await vi.waitFor(() => expect(shown()).toContain('6308× 2'))
   expect(shown()).toMatch(/Door shoeOffline× 4/)
   expect(shown()).not.toContain('Elsewhere')
 })
@@ -82,8 +80,7 @@ it('keeps the materials of the group shown last, and reads them again for anothe
   await drawer.setProps({ workOrder: second })
   await flushPromises()
   answerFirst([{ id: 'M-1', part_code: 'OLD' }])
-  await flushPromises()
-  expect(shown()).toContain('NEW')
+  await vi.waitFor(() => expect(shown()).toContain('NEW'))
   expect(shown()).not.toContain('OLD')
   read.mockClear()
   await drawer.setProps({ canStart: false })

@@ -75,12 +75,8 @@ export function useServerSettings(saved: () => void) {
       if (!target) return
       // First, while the old address is in force: its token must not reach another server.
       MobileAuth.logout()
-      storeServerAddress(target)
+      const isKept = storeServerAddress(target) === target
       store.remove('kalvio_last_tenant_id')
-      const isKept = await store.flush().then(
-        () => true,
-        () => false,
-      )
       appliedServerAddress.value = getServerBaseUrl()
       saved()
       if (isKept) toast(t('login.serverAddressSaved'), { icon: 'success', duration: 1800 })

@@ -1,0 +1,105 @@
+/** The device's own database, on which `database` and `file-addresses` stand. */
+import { failure } from './failures'
+
+type Table = 'records' | 'files'
+
+let opening: Promise<IDBDatabase> | undefined
+
+function create(database: IDBDatabase): void {
+  const records = database.createObjectStore('records', { keyPath: ['kind', 'tenantId', 'userId', 'id'] })
+  // They tell a record's age, and which pictures are still named, without reading a record.
+  records.createIndex('age', ['kind', 'changed'])
+  records.createIndex('files', 'files', { multiEntry: true })
+  database.createObjectStore('files').createIndex('age', 'created')
+}
+
+function open(): Promise<IDBDatabase> {
+  if (opening) return opening
+  const forget = () => {
+    opening = undefined
+  }
+  const asked = indexedDB.open('kalvio', 1)
+  asked.addEventListener('upgradeneeded', () => create(asked.result))
+  opening = answer(asked).then((database) => {
+    // The browser may end a connection, above all in the background: the next call opens another.
+    database.addEventListener('close', forget)
+    database.addEventListener('versionchange', () => {
+      forget()
+      database.close()
+    })
+    return database
+  })
+  opening.catch(forget)
+  return opening
+}
+
+export function answer<T>(asked: IDBRequest<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    asked.addEventListener('success', () => resolve(asked.result))
+    asked.addEventListener('error', () => reject(asked.error))
+  })
+}
+
+async function begin(tables: Table[], mode: IDBTransactionMode): Promise<IDBTransaction> {
+  // Stored means on the disk: the battery may be empty the next moment.
+  const start = async () => (await open()).transaction(tables, mode, { durability: 'strict' })
+  try {
+    return await start()
+  } catch {
+    opening = undefined
+    return start()
+  }
+}
+
+/**
+ * Does all of `work` or nothing of it, and resolves when the device has stored it. `work` may wait for the tables'
+ * answers and for nothing else: the transaction ends when it asks for nothing more.
+ */
+export async function transact<T>(
+  mode: IDBTransactionMode,
+  tables: Table[],
+  work: (transaction: IDBTransaction) => Promise<T>,
+): Promise<T> {
+  const transaction = await begin(tables, mode)
+  const stored = new Promise<void>((resolve, reject) => {
+    transaction.addEventListener('complete', () => resolve())
+    transaction.addEventListener('abort', () => reject(transaction.error))
+  })
+  stored.catch(() => {})
+  try {
+    const result = await work(transaction)
+    await stored
+    return result
+  } catch (error) {
+    try {
+      transaction.abort()
+    } catch {
+      // The device has ended it already, and knows why.
+      throw transaction.error ?? error
+    }
+    throw error
+  }
+}
+
+type MakeRoom = () => Promise<boolean>
+let makeRoom: MakeRoom = async () => false
+
+/** What to give up when the device is full. Answers whether something went. */
+export function whenFull(free: MakeRoom): void {
+  makeRoom = free
+}
+
+const isFull = (error: unknown) => error instanceof DOMException && error.name === 'QuotaExceededError'
+
+/** As `transact`, for what adds to the device: a full one gives up something and gets it again. */
+export async function store<T>(
+  tables: Table[],
+  work: (transaction: IDBTransaction) => Promise<T>,
+): Promise<T> {
+  try {
+    return await transact('readwrite', tables, work)
+  } catch (error) {
+    if (isFull(error) && (await makeRoom())) return store(tables, work)
+    throw error instanceof DOMException ? failure('failed', error) : error
+  }
+}
