@@ -6,7 +6,7 @@ import { readonly, ref, shallowRef, type Ref, type ShallowRef } from 'vue'
 import { statusOf } from '@/utils/failure'
 import { writeLog } from '@/utils/log'
 import { isRefusal } from '@/utils/offline-replay'
-import { currentOwner } from '@/utils/offline-storage'
+import { currentOwner } from '@/utils/owner'
 
 export interface Known<T> {
   /** What was read last; `undefined` as long as nobody could ask. */
