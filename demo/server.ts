@@ -77,6 +77,8 @@ export function createDemo({
         origin: '*',
         allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
         allowHeaders: ['Authorization', 'X-Tenant-ID', 'Content-Type'],
+        // A phone's clock may be off.
+        exposeHeaders: ['Date'],
       }),
     )
     .use(

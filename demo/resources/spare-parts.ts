@@ -92,6 +92,7 @@ export const materials = () =>
             quotation_item_id: replaced.quotation_item_id,
             quotation_meta: replaced.quotation_meta,
           }),
+          created_by: ask.var.person.user_id,
           created_at: now(),
         }
       })

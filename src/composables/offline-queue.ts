@@ -1,9 +1,10 @@
 /** Writes that must not get lost without a network. */
-import * as store from '@/platform/store'
 import type { OfflineRequest, OfflineRequestType, QueuedFile } from '@/types'
-import { withSameValues } from '@/utils/offline-replay'
+import { statusOf } from '@/utils/failure'
+import { isRefusal } from '@/utils/offline-replay'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner } from '@/utils/owner'
+import { storedToken } from '@/utils/session-headers'
 
 export interface QueuedWrite {
   /** Server path, for the later replay. */
@@ -16,51 +17,55 @@ export interface QueuedWrite {
   /** Pictures that are still on this device: the replay sends them first. */
   files?: QueuedFile[]
   /**
-   * What the server lists under the same address, and the fields by which a record is this write's. Given, a write
-   * that arrived although its reply got lost isn't sent again.
+   * For a server that lists what was written under the same address: the fields that tell one record from another, the
+   * first of which no record lacks. With them a write that arrived although its reply got lost isn't sent again.
    */
-  listed?: { records: readonly object[]; fields: string[] }
-  /** Whether somebody was signed in when a series of writes began; without it the moment of the failure counts. */
+  fields?: string[]
+  /** Whether somebody was signed in when a series of writes began; without it this moment counts. */
   signedIn?: boolean
 }
 
 export type Sent<R> = { sent: R } | { queued: string } | { refused: unknown }
 
-const refusals = [400, 403, 422]
-
 /**
- * Sends a write; without an answer it waits in the offline queue of this user and tenant. What the server refuses,
- * and what nobody signed in has sent, is the caller's to tell. Rejects when it was neither sent nor stored.
+ * Sends a write; without an answer it waits in the offline queue of this user and tenant, also when the session ends on
+ * the way. What the server refuses, and what nobody signed in has sent, is the caller's to tell. Rejects when it was
+ * neither sent nor stored.
  */
 export async function sendOrQueue<R>(send: () => Promise<R>, write: QueuedWrite): Promise<Sent<R>> {
-  const { url, body, type, workOrderId, meta, files, listed } = write
-  const arrival = listed && {
-    fields: listed.fields,
-    before: withSameValues(listed.records, body, listed.fields).length,
-  }
-  const metadata = { ...meta, type, workOrderId, files, arrival }
+  const { url, body, type, workOrderId, meta, files, fields } = write
   const owner = currentOwner()
-  const headers = { 'Content-Type': 'application/json' }
+  const signedIn = write.signedIn ?? Boolean(storedToken())
+  const attempt = OfflineStorage.newAttempt()
   const keep = () =>
-    OfflineStorage.addOfflineRequest(url, 'POST', headers, JSON.stringify(body), metadata, owner)
+    OfflineStorage.addOfflineRequest(
+      url,
+      'POST',
+      { 'Content-Type': 'application/json' },
+      JSON.stringify(body),
+      { ...meta, type, workOrderId, files },
+      { attempt, fields },
+      owner,
+    )
 
   // Stored before it goes out: the phone may close the app in the middle. A full device needn't keep it from going.
-  const id = await keep().catch(() => '')
+  let id = await keep().catch(() => '')
   const release = OfflineStorage.holdRequest(id)
   let reply: R
   try {
     reply = await send()
   } catch (error) {
-    const status = (error as { status?: unknown } | null)?.status
-    const signedIn = write.signedIn ?? Boolean(store.get('kalvio_token'))
-    if (!signedIn || refusals.includes(Number(status))) {
+    if (!signedIn || isRefusal(statusOf(error))) {
       if (id) await OfflineStorage.removeRequest(id, owner).catch(() => {})
       return { refused: error }
     }
+    id ||= await keep()
+    await OfflineStorage.endAttempt(id, error, owner)
     release()
-    return { queued: id || (await keep()) }
+    return { queued: id }
   }
-  if (id) await OfflineStorage.completeRequest(id, owner)
+  // One that the device won't let go of is at least not sent again from here.
+  if (id) await OfflineStorage.completeRequest(id, owner).then(release, () => {})
   return { sent: reply }
 }
 

@@ -2,6 +2,7 @@
 import type { LocalFile } from '@/types'
 import { asFailure, failure } from './failures'
 import { blobOf, create, nameOf } from './files'
+import { noteServerTime } from './server-clock'
 
 export interface RequestOptions {
   url: string
@@ -73,6 +74,7 @@ export function request({ url, method, headers, body, timeout, as, signal }: Req
   return exchange(url, { method: method ?? 'GET', headers, body, signal }, timeout, async (reply) => {
     const text = await reply.text()
     const json = parsed(text)
+    if (as === 'json' && json) noteServerTime(reply.headers.get('date'))
     if (as === 'json' && !json && text.trim() && isDecisive(reply.status)) throw failure('network')
     return {
       status: reply.status,

@@ -91,15 +91,28 @@ export function whenFull(free: MakeRoom): void {
 
 const isFull = (error: unknown) => error instanceof DOMException && error.name === 'QuotaExceededError'
 
-/** As `transact`, for what adds to the device: a full one gives up something and gets it again. */
+let isLasting = false
+
+/** Without this a browser short of space may delete drafts. */
+function askToLast(): void {
+  if (!isLasting) navigator.storage?.persist?.().catch(() => {})
+  isLasting = true
+}
+
+/**
+ * As `transact`, for what adds to the device: a full one gives up something and gets it again. Not for ever: some free
+ * the room only later.
+ */
 export async function store<T>(
   tables: Table[],
   work: (transaction: IDBTransaction) => Promise<T>,
+  tries = 5,
 ): Promise<T> {
+  askToLast()
   try {
     return await transact('readwrite', tables, work)
   } catch (error) {
-    if (isFull(error) && (await makeRoom())) return store(tables, work)
+    if (tries > 1 && isFull(error) && (await makeRoom())) return store(tables, work, tries - 1)
     throw error instanceof DOMException ? failure('failed', error) : error
   }
 }

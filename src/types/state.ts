@@ -38,19 +38,34 @@ export interface OfflineRequest {
     type: OfflineRequestType
     workOrderId: string
     files?: QueuedFile[]
-    /**
-     * Tells a write that arrived although its reply got lost: by then the server lists more records with the same
-     * values in these fields than `before`.
-     */
-    arrival?: { fields: string[]; before: number }
     [field: string]: unknown
   }
   timestamp: number
   status: 'pending' | 'failed'
   retryCount: number
   error?: string | null
-  /** Noted before it goes out, and when it failed. */
   lastAttempt?: number
+  /** The last try, unless the server has answered it: it may have arrived all the same. */
+  attempt?: Attempt
+  /** The server lists the written records under the same address: the fields that tell this one. */
+  fields?: string[]
+}
+
+/** A write that has arrived: a record of its is none of an equal one's that waits. */
+export interface SentWrite {
+  id: string
+  url: string
+  body: string
+  fields: string[]
+  attempt: Attempt
+}
+
+/** When a try can have reached the server, in ms by the phone's clock. */
+export interface Attempt {
+  from: number
+  to: number
+  /** How far the server's clock was ahead, if that was known. */
+  ahead?: number
 }
 
 export interface OfflineDraft<T = unknown> {
@@ -145,6 +160,8 @@ export interface Stored extends Record<RefreshMarker, number> {
 /** What grows, by kind: one record each (`platform/database`). */
 export interface Kept {
   kalvio_offline_queue: OfflineRequest
+  /** The latest that left the queue. */
+  sent_writes: SentWrite
   kalvio_drafts: OfflineDraft
   /** What an inspection showed last, by its order: it opens without a network. */
   inspection_snapshot: object

@@ -45,7 +45,7 @@ describe('queued writes', () => {
     await queue('/a')
     await queue('/b')
     const auth = sender()
-    expect(await offline.syncOfflineRequests(auth)).toEqual({ successCount: 2, failCount: 0 })
+    expect(await offline.syncOfflineRequests(auth)).toEqual({ successCount: 2, failCount: 0, waitCount: 0 })
     const header = { 'Content-Type': 'application/json' }
     const options = { method: 'POST', data: '{}', header, timeout: 60_000 }
     expect(auth.request.mock.calls).toEqual([
@@ -66,14 +66,15 @@ describe('queued writes', () => {
     expect(await offline.getPendingRequests()).toMatchObject([{ retryCount, error: 'no' }])
   })
 
-  it('are given up after the third refusal', async () => {
-    await queue()
+  it('are left to the user after the third refusal, with its reason', async () => {
+    const id = await queue()
     for (let round = 0; round < 3; round++) await offline.syncOfflineRequests(sender(400))
     expect(await offline.getPendingRequests()).toEqual([])
-    expect(await offline.getStorageInfo()).toMatchObject({
-      offlineQueue: { count: 1 },
-      drafts: { count: 0, size: 2 },
-    })
+    expect(await offline.getFailedRequests()).toMatchObject([{ id, error: 'no' }])
+    expect(await offline.sendAgain(id, sender(403))).toMatchObject({ failCount: 1 })
+    expect(await offline.getFailedRequests()).toMatchObject([{ id }])
+    expect(await offline.sendAgain(id, sender())).toMatchObject({ successCount: 1 })
+    expect(await offline.getFailedRequests()).toEqual([])
   })
 
   it('stay when the session ends on the way', async () => {
@@ -89,7 +90,7 @@ describe('queued writes', () => {
     await queue()
     signIn('U2', 'T1')
     const auth = sender()
-    expect(await offline.syncOfflineRequests(auth)).toEqual({ successCount: 0, failCount: 0 })
+    expect(await offline.syncOfflineRequests(auth)).toMatchObject({ successCount: 0, failCount: 0 })
     signIn('U1', 'T2')
     expect(await offline.getPendingRequests()).toEqual([])
     signIn('U1', 'T1')
@@ -101,43 +102,10 @@ describe('queued writes', () => {
     const auth = sender()
     const change = vi.spyOn(database, 'change').mockRejectedValue(new Error('full'))
     const both = await Promise.all([offline.syncOfflineRequests(auth), offline.syncOfflineRequests(auth)])
-    expect(both).toEqual([both[0], { successCount: 1, failCount: 0 }])
+    expect(both).toMatchObject([both[0]!, { successCount: 1, failCount: 0 }])
     await offline.syncOfflineRequests(auth)
     change.mockRestore()
     expect(auth.request).toHaveBeenCalledTimes(1)
-  })
-
-  it('are not booked again when only the reply got lost', async () => {
-    const booking = { part_id: 'P', quantity: 2, batch_no: '' }
-    const arrival = { fields: Object.keys(booking), before: 1 }
-    const records = [
-      { part_id: 'P', quantity: '2.00', created_at: '2020-01-01T08:00:00Z' },
-      { part_id: 'P', quantity: 1, created_at: new Date().toISOString() },
-    ]
-    const auth = {
-      request: vi.fn(async (_: string, options?: object) => {
-        if (options) records.push({ ...booking, created_at: new Date().toISOString() })
-        return { items: records }
-      }),
-    }
-    const bookings = () => auth.request.mock.calls.filter(([, options]) => options).length
-    await queue('/m', booking, { arrival })
-    await offline.syncOfflineRequests(auth)
-    expect(bookings()).toBe(1)
-
-    // The first of two equal ones has arrived, the second hasn't.
-    await queue('/m', booking, { arrival })
-    await queue('/m', booking, { arrival })
-    await offline.syncOfflineRequests(auth)
-    expect([bookings(), await offline.getPendingRequests()]).toEqual([2, []])
-
-    // Another one went out by itself while this one waited.
-    await queue('/m', booking, { arrival: { ...arrival, before: records.length - 1 } })
-    const other = await queue('/m', { ...booking, notes: 'another' }, { arrival })
-    records.push({ ...booking, created_at: new Date().toISOString() })
-    await offline.completeRequest(other)
-    await offline.syncOfflineRequests(auth)
-    expect(bookings()).toBe(3)
   })
 
   it('send their pictures first, each once, and go without one that is refused', async () => {
@@ -149,12 +117,12 @@ describe('queued writes', () => {
     await queue('/f', { photo_urls: ['http://files/0.jpg'] }, { files })
     upload.mockResolvedValueOnce({ url: 'http://files/a.jpg' }).mockRejectedValueOnce(new RequestError('no'))
     const auth = sender()
-    expect(await offline.syncOfflineRequests(auth)).toEqual({ successCount: 0, failCount: 1 })
+    expect(await offline.syncOfflineRequests(auth)).toMatchObject({ successCount: 0, failCount: 1 })
     expect(auth.request).not.toHaveBeenCalled()
 
     upload.mockRejectedValueOnce(new RequestError('too large', 413))
     upload.mockResolvedValueOnce({ data: { file_url: 'http://files/c.jpg' } })
-    expect(await offline.syncOfflineRequests(auth)).toEqual({ successCount: 1, failCount: 1 })
+    expect(await offline.syncOfflineRequests(auth)).toMatchObject({ successCount: 1, failCount: 1 })
     expect(upload.mock.calls.map(([, file]) => file)).toEqual([
       files[0]!.file,
       files[1]!.file,

@@ -14,6 +14,7 @@ import {
 } from './offline-copies'
 import * as drafts from './offline-drafts'
 import * as requests from './offline-requests'
+import { sendAgain, syncOfflineRequests } from './offline-sync'
 import { currentOwner } from './owner'
 import { cleanDataForStorage } from './storable'
 
@@ -48,7 +49,7 @@ async function getStorageInfo(): Promise<Record<ListName, { count: number; size:
  */
 async function clearAll(): Promise<void> {
   const owner = currentOwner()
-  const kinds = [...Object.values(storageKeys), 'inspection_snapshot'] as const
+  const kinds = [...Object.values(storageKeys), 'sent_writes', 'inspection_snapshot'] as const
   // Only removals: a full device does them too.
   await database.change((open) => Promise.all(kinds.map((kind) => open(kind, owner).clear())))
   writeLog('log', 'utils/offline-storage', '[OfflineStorage] 所有缓存已清空')
@@ -57,6 +58,8 @@ async function clearAll(): Promise<void> {
 export const OfflineStorage = {
   storageKeys,
   ...requests,
+  syncOfflineRequests,
+  sendAgain,
   ...drafts,
   cacheWorkOrders: workOrders.cache,
   getCachedWorkOrders: workOrders.readAll,

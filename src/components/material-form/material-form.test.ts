@@ -106,7 +106,6 @@ it('keeps a booking for its user and tenant, and shows it while the server is ou
     quantity: 1,
     storageLocationName: 'Shelf',
     batchNo: 'B',
-    arrival: { fields: ['part_id', 'quantity', 'batch_no'], before: 0 },
   })
   expect([form.entry.part, saved.mock.calls.length, shownToast.value?.text]).toEqual([null, 1, 'queued'])
 

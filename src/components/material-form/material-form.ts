@@ -225,10 +225,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
       type: 'material',
       workOrderId: id,
       meta: { partName: entry.part?.name ?? '', quantity: entry.quantity, ...meta(entry, location) },
-      listed: {
-        records: records.rows.filter(({ offline }) => !offline),
-        fields: ['part_id', 'quantity', 'batch_no'],
-      },
+      fields: ['part_id', 'quantity', 'batch_no', 'storage_location_id', 'notes'],
     }).catch((error: unknown) => {
       writeLog('error', 'components/material-form', '[Materials] neither sent nor kept:', error)
       tell(notKept)

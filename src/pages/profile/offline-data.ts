@@ -1,6 +1,7 @@
 /** What still waits on this device: writes to send, and drafts to finish. */
 import { ref, shallowRef } from 'vue'
 import { useBusy } from '@/composables/busy'
+import { confirm } from '@/composables/confirm'
 import { loading } from '@/platform/loading'
 import { toast } from '@/platform/toast'
 import type { OfflineDraft, OfflineRequest } from '@/types'
@@ -9,7 +10,9 @@ import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { OfflineStorage } from '@/utils/offline-storage'
+import type { SyncResult } from '@/utils/offline-sync'
 import { firstText } from '@/utils/replies'
+import { withoutSymbol } from '@/utils/without-symbol'
 
 const shownLines = 3
 
@@ -24,7 +27,9 @@ export function describeRequest({ metadata }: Pick<OfflineRequest, 'metadata'>):
     const text = firstText(metadata, [field])
     return ` [${t(word)}${text && `: ${text}`}]`
   }
+  const part = firstText(metadata, ['partName'])
   const kinds: Record<string, () => string> = {
+    material: () => (part ? ` [${part} × ${firstText(metadata, ['quantity']) || 1}]` : ''),
     extra_finding: () => noted('profile.extraFinding', 'description'),
     comment: () => noted('profile.remark', 'content'),
     inspection: () => ` [${t('profile.inspectionSubmit')}]`,
@@ -52,8 +57,16 @@ function listed<T>(entries: readonly T[], describe: (entry: T) => string): Waiti
   return { total: entries.length, lines, more: entries.length - lines.length }
 }
 
+/** A write that the server won't take, and why. */
+export interface RefusedLine {
+  id: string
+  line: string
+  reason: string
+}
+
 export interface OfflineDetails {
   requests: WaitingLines
+  refused: RefusedLine[]
   drafts: WaitingLines
   tip: string
 }
@@ -61,16 +74,28 @@ export interface OfflineDetails {
 async function readDetails(): Promise<OfflineDetails> {
   try {
     const requests = await OfflineStorage.getPendingRequests()
+    const refused = await OfflineStorage.getFailedRequests()
     const drafts = await OfflineStorage.getUnsyncedDrafts()
+    const tip = requests.length
+      ? 'profile.offlineTipPending'
+      : drafts.length
+        ? 'profile.offlineTipDrafts'
+        : ''
     return {
       requests: listed(requests, describeRequest),
+      refused: refused.map((entry) => ({
+        id: entry.id,
+        line: describeRequest(entry),
+        reason: entry.error ?? '',
+      })),
       drafts: listed(drafts, describeDraft),
-      tip: t(requests.length ? 'profile.offlineTipPending' : 'profile.offlineTipDrafts'),
+      tip: withoutSymbol(t(tip)),
     }
   } catch (error) {
     log('warn', '读取离线详情失败:', error)
     const nothing = listed([], String)
-    return { requests: nothing, drafts: nothing, tip: `当前离线数据大小: ${await readSize()}` }
+    const tip = t('profile.offlineDataSize', { size: await readSize() })
+    return { requests: nothing, refused: [], drafts: nothing, tip }
   }
 }
 
@@ -89,16 +114,47 @@ export function useOfflineData() {
   const details = shallowRef<OfflineDetails | null>(null)
   const { run } = useBusy()
 
-  async function loadOfflineStats(): Promise<void> {
+  /** False when nobody could count: what was counted before still stands. */
+  async function loadOfflineStats(): Promise<boolean> {
     try {
-      const requests = await OfflineStorage.getPendingRequests()
-      const drafts = await OfflineStorage.getUnsyncedDrafts()
-      offlineCount.value = requests.length + drafts.length
+      const waiting = await Promise.all([
+        OfflineStorage.getPendingRequests(),
+        OfflineStorage.getFailedRequests(),
+        OfflineStorage.getUnsyncedDrafts(),
+      ])
+      offlineCount.value = waiting.flat().length
+      return true
     } catch (error) {
       log('warn', '加载离线统计失败:', error)
-      offlineCount.value = 0
+      return false
     }
   }
+
+  /** The open panel shows what is left, and goes when that is nothing. */
+  async function renew(): Promise<void> {
+    await loadOfflineStats()
+    details.value = await readDetails()
+    if (offlineCount.value === 0) isOpen.value = false
+  }
+
+  const sync = (send: () => Promise<SyncResult>) =>
+    run(async () => {
+      const done = loading(t('profile.syncing'))
+      try {
+        const { successCount, failCount, waitCount } = await send()
+        await renew()
+        const isLeftAlone = waitCount > 0 && successCount + failCount === 0
+        const text = isLeftAlone
+          ? t('profile.stillSending')
+          : t('profile.syncCompleted', { success: successCount, fail: failCount })
+        toast(text, { duration: 2200 })
+      } catch (error) {
+        log('error', '同步离线数据失败:', error)
+        toast((error instanceof Error && error.message) || t('profile.syncFailed'))
+      } finally {
+        done()
+      }
+    })
 
   return {
     offlineCount,
@@ -107,8 +163,7 @@ export function useOfflineData() {
     loadOfflineStats,
 
     async viewOfflineData(): Promise<void> {
-      await loadOfflineStats()
-      if (offlineCount.value === 0) {
+      if ((await loadOfflineStats()) && offlineCount.value === 0) {
         toast(t('profile.noOfflineData'))
         return
       }
@@ -116,21 +171,19 @@ export function useOfflineData() {
       isOpen.value = true
     },
 
-    send: () =>
-      run(async () => {
-        const done = loading(t('profile.syncing'))
-        try {
-          const { successCount, failCount } = await OfflineStorage.syncOfflineRequests(MobileAuth)
-          await loadOfflineStats()
-          isOpen.value = false
-          toast(t('profile.syncCompleted', { success: successCount, fail: failCount }), { duration: 2200 })
-        } catch (error) {
-          log('error', '同步离线数据失败:', error)
-          toast((error instanceof Error && error.message) || t('profile.syncFailed'))
-        } finally {
-          done()
-        }
-      }),
+    async send(): Promise<void> {
+      await sync(() => OfflineStorage.syncOfflineRequests(MobileAuth))
+      isOpen.value = false
+    },
+    sendAgain: (id: string) => sync(() => OfflineStorage.sendAgain(id, MobileAuth)),
+
+    async remove({ id, line }: RefusedLine): Promise<void> {
+      const title = t('profile.removeRefused')
+      const answer = await confirm({ title, message: line, ok: t('common.delete'), danger: true })
+      if (answer === false) return
+      await OfflineStorage.removeRequest(id)
+      await renew()
+    },
   }
 }
 
