@@ -6,6 +6,9 @@ test('parts booked in a cellar wait on the phone and are sent from the profile',
   context,
 }) => {
   await signIn(page)
+  await page.evaluate(async () => {
+    while (!navigator.serviceWorker.controller) await new Promise((resolve) => setTimeout(resolve, 50))
+  })
   await page.locator('.pending .card', { hasText: '刀库 月度点检' }).tap()
   await page.getByRole('button', { name: '统一领料' }).tap()
   const drawer = page.getByRole('dialog', { name: /领料/ })
@@ -15,13 +18,11 @@ test('parts booked in a cellar wait on the phone and are sent from the profile',
   await context.setOffline(true)
   await drawer.getByRole('button', { name: '添加领料' }).tap()
   await expect(drawer.getByText('离线').first()).toBeVisible()
-  await context.setOffline(false)
 
-  await drawer.getByRole('button', { name: '关闭' }).first().tap()
-  // Both close buttons are at the same place: a tap there right after the first counts as a second one.
-  await page.waitForTimeout(400)
-  await page.getByRole('dialog', { name: '组合工单详情' }).getByRole('button', { name: '关闭' }).tap()
+  // The phone closes the app, still in the cellar.
+  await page.reload()
   await page.getByRole('navigation').getByText('我的').tap()
+  await context.setOffline(false)
   await page.getByRole('button', { name: /离线数据/ }).tap()
   await page.getByRole('button', { name: '立即同步' }).tap()
   await expect(page.getByText('成功1 失败0')).toBeVisible()

@@ -7,19 +7,29 @@ async function openProfile(page: Page) {
   await expect(page.getByRole('heading', { name: '陈志远' })).toBeVisible()
 }
 
-/** A note that was written in a cellar the day before. */
-const queueNote = (page: Page) =>
+/** What was written in a cellar the day before: a note, and a part that the server doesn't know. */
+const queueWrites = (page: Page) =>
   page.evaluate(async () => {
-    const note = {
-      id: 'req_1',
-      url: '/api/v1/auth/session/heartbeat',
+    const write = {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
-      body: '{}',
-      metadata: { type: 'comment', workOrderId: 'WO-7', content: '制动器异响' },
       timestamp: 1,
       status: 'pending',
-      retryCount: 0,
+      retryCount: 2,
+    }
+    const note = {
+      ...write,
+      id: 'req_1',
+      url: '/api/v1/auth/session/heartbeat',
+      body: '{}',
+      metadata: { type: 'comment', workOrderId: 'WO-7', content: '制动器异响' },
+    }
+    const part = {
+      ...write,
+      id: 'req_2',
+      url: '/api/v1/work-orders/WO-310000-0033/materials',
+      body: '{"part_id":"unknown","quantity":2}',
+      metadata: { type: 'material', workOrderId: 'WO-8', partName: '旧轴承', quantity: 2 },
     }
     const database = await new Promise<IDBDatabase>((resolve) => {
       const opening = indexedDB.open('kalvio')
@@ -27,24 +37,38 @@ const queueNote = (page: Page) =>
     })
     const userId = JSON.parse(JSON.parse(localStorage.kalvio_user)).user_id
     const tenantId = JSON.parse(localStorage.kalvio_tenant_id)
-    const place = { kind: 'kalvio_offline_queue', tenantId, userId, id: note.id }
     const change = database.transaction('records', 'readwrite')
-    const text = JSON.stringify(note)
-    change.objectStore('records').put({ ...place, text, files: [], since: 1, changed: 1 })
+    for (const entry of [note, part]) {
+      const place = { kind: 'kalvio_offline_queue', tenantId, userId, id: entry.id }
+      const text = JSON.stringify(entry)
+      change.objectStore('records').put({ ...place, text, files: [], since: 1, changed: 1 })
+    }
     await new Promise((resolve) => change.addEventListener('complete', resolve))
     database.close()
   })
 
-test('unsent work is listed and sent', async ({ page }) => {
+test('unsent work is listed and sent, and what the server refuses is shown with its reason', async ({
+  page,
+}) => {
   await openProfile(page)
-  await queueNote(page)
+  await queueWrites(page)
   await page.reload()
   await page.getByRole('navigation').getByText('我的').tap()
-  await page.getByRole('button', { name: /离线数据/ }).tap()
+  const waiting = page.getByRole('button', { name: /离线数据/ })
+  await waiting.tap()
   await expect(page.getByText('WO-7 [备注: 制动器异响]')).toBeVisible()
   await page.getByRole('button', { name: '立即同步' }).tap()
-  await expect(page.getByText('同步完成: 成功1 失败0')).toBeVisible()
-  await page.getByRole('button', { name: /离线数据/ }).tap()
+  await expect(page.getByText('同步完成: 成功1 失败1')).toBeVisible()
+  await waiting.tap()
+  await expect(page.getByText('WO-8 [旧轴承 × 2]')).toBeVisible()
+  await expect(page.getByText('备件不存在')).toBeVisible()
+  await page.getByRole('button', { name: '删除' }).tap()
+  await page
+    .getByRole('dialog', { name: /删除这条记录/ })
+    .getByRole('button', { name: '删除' })
+    .tap()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await waiting.tap()
   await expect(page.getByText('无离线数据')).toBeVisible()
 })
 
