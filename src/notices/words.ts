@@ -1,33 +1,33 @@
 /** Notifications, sensor alerts and certificates. */
 import type { Notification } from '@/types'
-import type { Labels } from '@/vocabulary/label'
+import { vocabulary } from '@/vocabulary/vocabulary'
 import { asText, isOneOf } from '@/vocabulary/word'
 
-export const sensorLevelLabels: Labels = {
+export const sensorLevel = vocabulary({
   info: { key: 'sensorAlert.level.info', tone: 'info' },
   warning: { key: 'sensorAlert.level.warning', tone: 'amber' },
   critical: { key: 'sensorAlert.level.critical', tone: 'high' },
   urgent: { key: 'sensorAlert.level.urgent', tone: 'critical' },
-}
-export const sensorStatusLabels: Labels = {
+})
+export const sensorStatus = vocabulary({
   open: { key: 'sensorAlert.alertStatus.open', tone: 'danger' },
   acknowledged: { key: 'sensorAlert.alertStatus.acknowledged', tone: 'warning' },
   resolved: { key: 'sensorAlert.alertStatus.resolved', tone: 'success' },
   closed: { key: 'sensorAlert.alertStatus.closed', tone: 'neutral' },
-}
+})
 
-export const certificateStatusLabels: Labels = {
+export const certificateStatus = vocabulary({
   valid: { key: 'certification.status.valid', tone: 'success' },
   expired: { key: 'certification.status.expired', tone: 'danger' },
   revoked: { key: 'certification.status.revoked', tone: 'neutral' },
-}
-export const certificateTypeLabels: Labels = {
+})
+export const certificateType = vocabulary({
   electrical: { key: 'certification.type.electrical' },
   professional: { key: 'certification.type.professional' },
   safety: { key: 'certification.type.safety' },
   special_equipment: { key: 'certification.type.specialEquipment' },
   other: { key: 'certification.type.other' },
-}
+})
 
 const assignments = ['work_order_assign', 'work_order_assigned']
 const batchAssignments = ['work_order_batch_assign', 'work_order_batch_assigned']

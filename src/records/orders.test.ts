@@ -95,7 +95,7 @@ describe('foldGroups', () => {
         order('S3', { created_at: day(4) }),
         order('C3', { hierarchy_group_id: 'HG', status: 'completed', draft_completed: true }),
       ],
-      { status: homeStatus },
+      { status: homeStatus.read },
     )
     expect(folded.map((entry) => (entry.isGroup ? entry.hierarchy_group_id : entry.work_order_id))).toEqual([
       'S3',
@@ -116,7 +116,7 @@ describe('foldGroups', () => {
         order('C1', { hierarchy_group_id: 'HG', completed_at: '2024-03-05', created_at: '2024-01-01' }),
         order('C2', { hierarchy_group_id: 'HG', updated_at: '2024-03-05', created_at: '2024-02-01' }),
       ],
-      { status: previewStatus, times: ['completed_at', 'updated_at', 'created_at'], later: '>=' },
+      { status: previewStatus.read, times: ['completed_at', 'updated_at', 'created_at'], later: '>=' },
     )
     expect(entry).toMatchObject({ created_at: '2024-02-01', completed_at: '2024-03-05' })
   })

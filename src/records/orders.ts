@@ -57,7 +57,7 @@ export function statusSummary(group: HierarchyGroup): StatusSummary {
   }
   const counted: StatusSummary = { pending: 0, 'in-progress': 0, draft_completed: 0, completed: 0 }
   for (const order of childrenOf(group)) {
-    const status = drawerStatus(order.status)
+    const status = drawerStatus.read(order.status)
     if (status === 'rated') counted.completed++
     else if (status === 'pending' || status === 'in-progress' || status === 'completed') counted[status]++
     if (isDraftCompleted(order)) counted.draft_completed++

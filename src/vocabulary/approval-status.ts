@@ -1,27 +1,16 @@
-/** The status words of approvals. The words and most colours are shared, the texts differ by screen. */
-import type { Labels } from './label'
-import { word, type Spellings } from './word'
+/** The status words of approvals. Words and most colours are shared, the texts differ by screen. */
+import { reading, vocabulary, type Word } from './vocabulary'
+import { loose, lower } from './word'
 
-const returned = {
-  returned_to_submitter: ['returned_to_submitter', '退回提交者', '退回申请人'],
-  returned_to_node: ['returned_to_node', '退回节点'],
+const spellings = {
+  pending: ['waiting', 'in_progress', 'in-progress', '待审批', '审批中'],
+  approved: ['通过', '已通过'],
+  rejected: ['拒绝', '已拒绝'],
+  cancelled: ['canceled', '撤销', '已撤销'],
+  returned_to_submitter: ['退回提交者', '退回申请人'],
+  returned_to_node: ['退回节点'],
 }
-const decided = {
-  approved: ['approved', '通过', '已通过'],
-  rejected: ['rejected', '拒绝', '已拒绝'],
-  cancelled: ['cancelled', 'canceled', '撤销', '已撤销'],
-  ...returned,
-}
-const read = (raw: unknown, table: Spellings) =>
-  word(raw, table, { trim: true, anyCase: true, other: 'lower' })
-
-/** The task center and the approval detail. */
-export const approvalStatus = (raw: unknown) =>
-  read(raw, { pending: ['pending', 'waiting', 'in_progress', 'in-progress', '待审批', '审批中'], ...decided })
-
-/** The work order detail doesn't take "waiting" and "in progress" for pending. */
-export const detailApprovalStatus = (raw: unknown) =>
-  read(raw, { pending: ['pending', '待审批', '审批中'], ...decided })
+type Status = keyof typeof spellings
 
 const tones = {
   pending: 'warning',
@@ -32,15 +21,33 @@ const tones = {
   returned_to_node: 'high',
 } as const
 
-/** The badge of the work order drawer; words are compared as sent, others have no badge. */
-export const drawerApprovalLabels: Labels = {
-  pending: { key: 'home.approvalPending', tone: tones.pending },
-  approved: { key: 'home.approvalApproved', tone: tones.approved },
-  rejected: { key: 'home.approvalRejected', tone: tones.rejected },
-  cancelled: { key: 'approval.cancelled', tone: tones.cancelled },
-  returned_to_submitter: { key: 'workorderDetail.approvalReturned', tone: tones.returned_to_submitter },
-  returned_to_node: { key: 'workorderDetail.approvalReturnedToNode', tone: tones.returned_to_node },
+/** The words with one screen's texts. Without `sent` they are compared as sent. */
+function words<W extends Status>(
+  keys: Readonly<Record<W, string>>,
+  sent: Partial<Record<Status, readonly string[]>> = {},
+): Record<W, Word> {
+  const all = (Object.keys(keys) as W[]).map((word): [W, Word] => [
+    word,
+    { key: keys[word], tone: tones[word], sent: sent[word] },
+  ])
+  return Object.fromEntries(all) as Record<W, Word>
 }
+
+/** What the task center and the approval detail decide by. */
+export const approvalStatus = reading(spellings, { form: loose, other: loose })
+
+/** The badge of the work order drawer; other words have none. */
+export const drawerApproval = vocabulary(
+  words({
+    pending: 'home.approvalPending',
+    approved: 'home.approvalApproved',
+    rejected: 'home.approvalRejected',
+    cancelled: 'approval.cancelled',
+    returned_to_submitter: 'workorderDetail.approvalReturned',
+    returned_to_node: 'workorderDetail.approvalReturnedToNode',
+  }),
+  { others: 'hidden' },
+)
 
 /** The line under the drawer's badge, for a single order and for a group. */
 export const drawerApprovalHints: Readonly<Record<string, { single: string; group: string }>> = {
@@ -55,73 +62,117 @@ export const drawerApprovalHints: Readonly<Record<string, { single: string; grou
   },
 }
 
-/** The work order detail, by `detailApprovalStatus`. */
-export const detailApprovalLabels: Labels = {
-  pending: { key: 'approval.statusInProgress', tone: tones.pending },
-  approved: { key: 'approval.statusApproved', tone: tones.approved },
-  rejected: { key: 'approval.rejectedDisplay', tone: tones.rejected },
-  cancelled: { key: 'approval.statusCancelled', tone: tones.cancelled },
-  returned_to_submitter: { key: 'approval.statusReturnedToSubmitter', tone: tones.returned_to_submitter },
-  returned_to_node: { key: 'approval.statusReturnedToNode', tone: tones.returned_to_node },
+const returned = {
+  returned_to_submitter: 'approval.statusReturnedToSubmitter',
+  returned_to_node: 'approval.statusReturnedToNode',
 }
 
-/** The pill on the cards of the task center, by `approvalStatus`; other words draw no text. */
-export const cardApprovalLabels: Labels = {
-  ...detailApprovalLabels,
-  approved: { key: 'approval.approved', tone: tones.approved },
-  cancelled: { key: 'approval.cancelled', tone: tones.cancelled },
-}
+/** The work order detail doesn't take "waiting" and "in progress" for pending. */
+export const detailApproval = vocabulary(
+  words(
+    {
+      pending: 'approval.statusInProgress',
+      approved: 'approval.statusApproved',
+      rejected: 'approval.rejectedDisplay',
+      cancelled: 'approval.statusCancelled',
+      ...returned,
+    },
+    { ...spellings, pending: ['待审批', '审批中'] },
+  ),
+  { form: loose, other: loose },
+)
+
+/** The pill on the cards of the task center; other words have none. */
+export const cardApproval = vocabulary(
+  words(
+    {
+      pending: 'approval.statusInProgress',
+      approved: 'approval.approved',
+      rejected: 'approval.rejectedDisplay',
+      cancelled: 'approval.cancelled',
+      ...returned,
+    },
+    spellings,
+  ),
+  { form: loose, other: loose, others: 'hidden' },
+)
 
 /** Steps on the cards of the task center. */
-export const cardStepLabels: Labels = {
-  pending: { key: 'approval.stepPending', tone: tones.pending },
-  approved: { key: 'approval.stepApproved', tone: tones.approved },
-  rejected: { key: 'approval.stepRejected', tone: tones.rejected },
-  cancelled: { tone: tones.cancelled },
-  returned_to_submitter: { text: '已退回', tone: tones.returned_to_submitter },
-  returned_to_node: { text: '已退回', tone: tones.returned_to_node },
-}
+export const cardStep = vocabulary(
+  words(
+    {
+      pending: 'approval.stepPending',
+      approved: 'approval.stepApproved',
+      rejected: 'approval.stepRejected',
+      cancelled: 'approval.cancelled',
+      returned_to_submitter: 'tasks.statusReturned',
+      returned_to_node: 'tasks.statusReturned',
+    },
+    spellings,
+  ),
+  { form: loose, other: loose },
+)
 
-/** Steps on the work order detail (lower-cased words) and the approval detail (`approvalStatus`). */
-export const stepLabels: Labels = {
-  pending: { key: 'approval.waitingApproval', tone: tones.pending },
-  approved: { key: 'approval.stepApproved', tone: tones.approved },
-  rejected: { key: 'approval.stepRejected', tone: tones.rejected },
-  returned_to_submitter: { key: 'approval.statusReturnedToSubmitter', tone: tones.returned_to_submitter },
-  returned_to_node: { key: 'approval.statusReturnedToNode', tone: tones.returned_to_node },
+const steps = {
+  pending: 'approval.waitingApproval',
+  approved: 'approval.stepApproved',
+  rejected: 'approval.stepRejected',
+  ...returned,
 }
+/** Steps on the work order detail. */
+export const detailStep = vocabulary(words(steps), { form: lower, other: lower })
+/** Steps on the approval detail. */
+export const recordStep = vocabulary(words(steps, spellings), { form: loose, other: loose })
 
-/** The record on the approval detail, by `approvalStatus`. */
-export const recordLabels: Labels = {
-  pending: { key: 'approval.statusPending', tone: tones.pending },
-  approved: { key: 'approval.statusApproved', tone: tones.approved },
-  rejected: { key: 'approval.statusRejected', tone: tones.rejected },
-  cancelled: { key: 'approval.statusCancelled', tone: tones.cancelled },
-  returned_to_submitter: { key: 'approval.statusReturnedToSubmitter', tone: tones.returned_to_submitter },
-  returned_to_node: { key: 'approval.statusReturnedToNode', tone: tones.returned_to_node },
+const decided = {
+  pending: 'approval.statusPending',
+  approved: 'approval.statusApproved',
+  rejected: 'approval.statusRejected',
+  cancelled: 'approval.statusCancelled',
 }
-
+/** The record on the approval detail. */
+export const recordApproval = vocabulary(words({ ...decided, ...returned }, spellings), {
+  form: loose,
+  other: loose,
+})
 /** The approval list knows four words, exactly as sent. */
-export const listLabels: Labels = {
-  pending: recordLabels.pending!,
-  approved: recordLabels.approved!,
-  rejected: recordLabels.rejected!,
-  cancelled: recordLabels.cancelled!,
-}
+export const listApproval = vocabulary(words(decided))
 
-/** Steps of a purchase request; without a status a step is pending by colour. */
-export const purchaseStepLabels: Labels = {
-  pending: { key: 'purchaseRequest.approvalPending', tone: tones.pending },
-  approved: { key: 'purchaseRequest.approvalApproved', tone: tones.approved },
-  rejected: { key: 'purchaseRequest.approvalRejected', tone: tones.rejected },
-  cancelled: { key: 'purchaseRequest.approvalCancelled', tone: tones.cancelled },
-}
+/** Steps of a purchase request; without a status a step is pending. */
+export const purchaseStep = vocabulary(
+  words({
+    pending: 'purchaseRequest.approvalPending',
+    approved: 'purchaseRequest.approvalApproved',
+    rejected: 'purchaseRequest.approvalRejected',
+    cancelled: 'purchaseRequest.approvalCancelled',
+  }),
+  { empty: 'pending' },
+)
 
-/** Reports and quotations have `none` for "not submitted" and `returned`; texts by `<namespace>.apStatus_<word>`. */
-export const reportApprovalTones: Labels = {
-  none: { tone: 'neutral' },
-  pending: { tone: 'warning' },
-  approved: { tone: 'success' },
-  rejected: { tone: 'danger' },
-  returned: { tone: 'indigo' },
-}
+/** Aggregate reports; `none` is "not submitted". */
+export const reportApproval = vocabulary(
+  {
+    none: { key: 'aggregateReportMobile.apStatus_none' },
+    pending: { key: 'aggregateReportMobile.apStatus_pending', tone: 'warning' },
+    processing: { key: 'aggregateReportMobile.apStatus_processing' },
+    approved: { key: 'aggregateReportMobile.apStatus_approved', tone: 'success' },
+    rejected: { key: 'aggregateReportMobile.apStatus_rejected', tone: 'danger' },
+    returned: { key: 'aggregateReportMobile.apStatus_returned', tone: 'indigo' },
+    cancelled: { key: 'aggregateReportMobile.apStatus_cancelled' },
+    skipped: { key: 'aggregateReportMobile.apStatus_skipped' },
+  },
+  { empty: 'none' },
+)
+
+export const quotationApproval = vocabulary(
+  {
+    none: { key: 'quotationView.apStatus_none' },
+    pending: { key: 'quotationView.apStatus_pending', tone: 'warning' },
+    approved: { key: 'quotationView.apStatus_approved', tone: 'success' },
+    rejected: { key: 'quotationView.apStatus_rejected', tone: 'danger' },
+    returned: { key: 'quotationView.apStatus_returned', tone: 'indigo' },
+    returned_to_submitter: { key: 'quotationView.apStatus_returned_to_submitter' },
+    cancelled: { key: 'quotationView.apStatus_cancelled' },
+  },
+  { empty: 'none' },
+)

@@ -1,10 +1,8 @@
 /** What an approval can be about. */
-import type { Labels } from './label'
+import { vocabulary } from './vocabulary'
 
-export const businessTypeLabels: Labels = {
-  work_order: { key: 'approval.typeWorkOrder' },
-  work_order_create: { key: 'approval.typeWorkOrder' },
-  work_order_complete: { key: 'approval.typeWorkOrder' },
+export const businessType = vocabulary({
+  work_order: { key: 'approval.typeWorkOrder', sent: ['work_order_create', 'work_order_complete'] },
   work_order_group: { key: 'approval.typeWorkOrderGroup' },
   purchase_request: { key: 'approval.typePurchaseRequest' },
   quotation: { key: 'approval.typeQuotation' },
@@ -12,4 +10,4 @@ export const businessTypeLabels: Labels = {
   equipment: { key: 'approval.typeEquipment' },
   maintenance: { key: 'approval.typeMaintenance' },
   spare_part_out: { key: 'approval.typeSparePartOut' },
-}
+})

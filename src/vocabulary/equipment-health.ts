@@ -1,21 +1,24 @@
 /** Health scores from 0 to 100. The popup judges more strictly than the cards of the equipment map. */
-import type { Tone } from './tone'
+import { vocabulary } from './vocabulary'
 
-export type Health = 'excellent' | 'good' | 'warning' | 'danger'
+const health = ([excellent, good, warning]: readonly [number, number, number]) =>
+  vocabulary(
+    {
+      excellent: { tone: 'success' },
+      good: { tone: 'info' },
+      warning: { tone: 'amber' },
+      danger: { tone: 'danger' },
+    },
+    {
+      form(score) {
+        const value = Number(score) || 0
+        if (value >= excellent) return 'excellent'
+        if (value >= good) return 'good'
+        return value >= warning ? 'warning' : 'danger'
+      },
+      fallback: 'danger',
+    },
+  )
 
-const judge = (score: unknown, [excellent, good, warning]: readonly [number, number, number]): Health => {
-  const value = Number(score) || 0
-  if (value >= excellent) return 'excellent'
-  if (value >= good) return 'good'
-  return value >= warning ? 'warning' : 'danger'
-}
-
-export const popupHealth = (score: unknown) => judge(score, [90, 75, 60])
-export const cardHealth = (score: unknown) => judge(score, [80, 60, 40])
-
-export const healthTones: Readonly<Record<Health, Tone>> = {
-  excellent: 'success',
-  good: 'info',
-  warning: 'amber',
-  danger: 'danger',
-}
+export const popupHealth = health([90, 75, 60])
+export const cardHealth = health([80, 60, 40])

@@ -1,115 +1,95 @@
 /** The states of an equipment: codes, Chinese words and their short forms arrive side by side. */
-import type { Labels } from './label'
-import type { Tone } from './tone'
-import { asText, word, type Spellings } from './word'
+import { vocabulary } from './vocabulary'
+import { loose, lower, trimmed } from './word'
 
 /** As the equipment form offers and stores them. */
-export const equipmentStatuses = [
-  { value: 'RUNNING', key: 'equipment.statusRunning' },
-  { value: 'IDLE', key: 'equipment.statusIdle' },
-  { value: 'MAINTENANCE', key: 'equipment.statusMaintenance' },
-  { value: 'FAULT', key: 'equipment.statusFault' },
-  { value: 'STOPPED', key: 'equipment.statusStopped' },
-  { value: 'RESERVED', key: 'equipment.statusReserved' },
-] as const
+export const formEquipmentStatus = vocabulary({
+  RUNNING: { key: 'equipment.statusRunning' },
+  IDLE: { key: 'equipment.statusIdle' },
+  MAINTENANCE: { key: 'equipment.statusMaintenance' },
+  FAULT: { key: 'equipment.statusFault' },
+  STOPPED: { key: 'equipment.statusStopped' },
+  RESERVED: { key: 'equipment.statusReserved' },
+})
 
-export type EquipmentClass = 'running' | 'fault' | 'maintenance' | 'idle' | 'stopped' | 'reserved'
-
-const spellings: Spellings = {
-  running: ['RUNNING', '运行中', '运行'],
-  fault: ['FAULT', '故障'],
-  maintenance: ['MAINTENANCE', '维护中', '维护'],
-  idle: ['IDLE', '待机'],
-  stopped: ['STOPPED', 'STOP', '停机', '离线'],
-  reserved: ['RESERVED', '预留'],
-}
-const classOf = (raw: unknown, unknown: EquipmentClass) =>
-  word(asText(raw).toUpperCase(), spellings, {
-    trim: true,
-    other: { word: unknown },
-    empty: 'idle',
-  }) as EquipmentClass
-
-/** The equipment map and the quick repair: an unknown word is stopped. */
-export const equipmentClass = (raw: unknown) => classOf(raw, 'stopped')
+const running = { key: 'equipment.statusRunning', sent: ['运行中', '运行'] }
+const fault = { key: 'equipment.statusFault', sent: ['故障'] }
+const maintenance = { key: 'equipment.statusMaintenance', sent: ['维护中', '维护'] }
+const idle = { key: 'equipment.statusIdle', sent: ['待机'] }
+const stopped = { key: 'equipment.statusStopped', sent: ['stop', '停机', '离线'] }
+const reserved = { key: 'equipment.statusReserved', sent: ['预留'] }
 
 /** The equipment popup: an unknown word is idle. */
-export const popupEquipmentClass = (raw: unknown) => classOf(raw, 'idle')
+export const popupEquipment = vocabulary(
+  {
+    running: { ...running, tone: 'success' },
+    fault: { ...fault, tone: 'danger' },
+    maintenance: { ...maintenance, tone: 'warning' },
+    idle: { ...idle, tone: 'info' },
+    stopped: { ...stopped, tone: 'stopped' },
+    reserved: { ...reserved, tone: 'neutral' },
+  },
+  { form: loose, fallback: 'idle' },
+)
 
-/** The popup's tag, by `popupEquipmentClass`. */
-export const popupEquipmentLabels: Labels = {
-  running: { key: 'equipment.statusRunning', tone: 'success' },
-  fault: { key: 'equipment.statusFault', tone: 'danger' },
-  maintenance: { key: 'equipment.statusMaintenance', tone: 'warning' },
-  idle: { key: 'equipment.statusIdle', tone: 'info' },
-  stopped: { key: 'equipment.statusStopped', tone: 'stopped' },
-  reserved: { key: 'equipment.statusReserved', tone: 'neutral' },
-}
+/** The quick repair: an unknown word is stopped. */
+export const repairEquipment = vocabulary(
+  {
+    running: { ...running, tone: 'success' },
+    fault: { ...fault, tone: 'danger' },
+    maintenance: { ...maintenance, tone: 'warning' },
+    idle: { ...idle, tone: 'neutral' },
+    stopped: { ...stopped, tone: 'stopped' },
+    reserved: { ...reserved, tone: 'neutral' },
+  },
+  { form: loose, fallback: 'stopped', empty: 'idle' },
+)
 
-/** The quick repair's tag, by `equipmentClass`; its words are Chinese in every language. */
-export const repairEquipmentLabels: Labels = {
-  running: { text: '运行中', tone: 'success' },
-  fault: { text: '故障', tone: 'danger' },
-  maintenance: { text: '维护中', tone: 'warning' },
-  idle: { text: '待机', tone: 'neutral' },
-  stopped: { text: '停机', tone: 'stopped' },
-  reserved: { text: '预留', tone: 'neutral' },
-}
-
-/** Dots and card edges of the equipment map. */
-export const equipmentDotTones: Readonly<Record<EquipmentClass, Tone>> = {
-  running: 'success',
-  fault: 'danger',
-  maintenance: 'amber',
-  idle: 'info',
-  stopped: 'pale',
-  reserved: 'pale',
-}
+/** Dots and card edges of the equipment map: an unknown word is stopped. */
+export const mapEquipment = vocabulary(
+  {
+    running: { ...running, tone: 'success' },
+    fault: { ...fault, tone: 'danger' },
+    maintenance: { ...maintenance, tone: 'amber' },
+    idle: { ...idle, tone: 'info' },
+    stopped: { ...stopped, tone: 'pale' },
+    reserved: { ...reserved, tone: 'pale' },
+  },
+  { form: loose, fallback: 'stopped', empty: 'idle' },
+)
 
 /** Markers on the map: an unknown word is blue, and "stop" is unknown here. */
-export const markerTone = (raw: unknown): Tone =>
-  word(
-    raw,
-    {
-      success: ['running', '运行', '运行中'],
-      danger: ['fault', '故障'],
-      warning: ['maintenance', '维护', '维护中'],
-      info: ['idle', '待机'],
-      pale: ['reserved', '预留'],
-      neutral: ['stopped', '停机', '离线'],
-    },
-    { anyCase: true, other: { word: 'info' }, empty: 'info' },
-  ) as Tone
+export const markerEquipment = vocabulary(
+  {
+    running: { ...running, tone: 'success' },
+    fault: { ...fault, tone: 'danger' },
+    maintenance: { ...maintenance, tone: 'warning' },
+    idle: { ...idle, tone: 'info' },
+    stopped: { ...stopped, tone: 'neutral', sent: ['停机', '离线'] },
+    reserved: { ...reserved, tone: 'pale' },
+  },
+  { form: lower, others: 'info' },
+)
 
 /** The equipment count stores and sends the Chinese words; in the order in which they are offered. */
-export const countStatuses = [
-  { value: '运行', key: 'inventory.statusRunning' },
-  { value: '停机', key: 'inventory.statusStopped' },
-  { value: '维护', key: 'inventory.statusMaintenance' },
-  { value: '故障', key: 'inventory.statusFault' },
-  { value: '待机', key: 'inventory.statusIdle' },
-  { value: '预留', key: 'inventory.statusReserved' },
-] as const
-
-const countSpellings: Spellings = {
-  运行: ['运行', 'running'],
-  停机: ['停机', 'stopped', 'stop'],
-  维护: ['维护', 'maintenance', 'maintain'],
-  故障: ['故障', 'fault', 'error'],
-  待机: ['待机', 'idle'],
-  预留: ['预留', 'reserved', 'reserve'],
-}
-export function countStatus(raw: unknown): string {
-  const sent = asText(raw, true)
-  return word(sent, countSpellings, { anyCase: true })
-}
+export const countStatus = vocabulary(
+  {
+    运行: { key: 'inventory.statusRunning', sent: ['running'] },
+    停机: { key: 'inventory.statusStopped', sent: ['stopped', 'stop'] },
+    维护: { key: 'inventory.statusMaintenance', sent: ['maintenance', 'maintain'] },
+    故障: { key: 'inventory.statusFault', sent: ['fault', 'error'] },
+    待机: { key: 'inventory.statusIdle', sent: ['idle'] },
+    预留: { key: 'inventory.statusReserved', sent: ['reserved', 'reserve'] },
+  },
+  { form: loose, other: trimmed },
+)
 
 /** Generated children are sent the text that is shown. */
-export const generatedStatuses = [
-  'equipmentForm.generateStatusRunning',
-  'equipmentForm.generateStatusIdle',
-  'equipmentForm.generateStatusMaintenance',
-  'equipmentForm.generateStatusStopped',
-  'equipmentForm.generateStatusFault',
-  'equipmentForm.generateStatusReserved',
-] as const
+export const generatedStatus = vocabulary({
+  running: { key: 'equipmentForm.generateStatusRunning' },
+  idle: { key: 'equipmentForm.generateStatusIdle' },
+  maintenance: { key: 'equipmentForm.generateStatusMaintenance' },
+  stopped: { key: 'equipmentForm.generateStatusStopped' },
+  fault: { key: 'equipmentForm.generateStatusFault' },
+  reserved: { key: 'equipmentForm.generateStatusReserved' },
+})

@@ -1,43 +1,46 @@
 /** Choices of the forms of a work order, in the order in which they are offered. */
-import type { Labels } from './label'
+import { vocabulary } from './vocabulary'
 
 /** `other` needs a remark. */
-export const closeReasons = [
-  { value: 'completed', key: 'workorderDetail.closeReasons.completed' },
-  { value: 'no_personnel', key: 'workorderDetail.closeReasons.noPersonnel' },
-  { value: 'no_spare_parts', key: 'workorderDetail.closeReasons.noSpareParts' },
-  { value: 'plan_changed', key: 'workorderDetail.closeReasons.planChanged' },
-  { value: 'equipment_unavailable', key: 'workorderDetail.closeReasons.equipmentUnavailable' },
-  { value: 'duplicate', key: 'workorderDetail.closeReasons.duplicate' },
-  { value: 'other', key: 'workorderDetail.closeReasons.other' },
-] as const
+export const closeReason = vocabulary({
+  completed: { key: 'workorderDetail.closeReasons.completed' },
+  no_personnel: { key: 'workorderDetail.closeReasons.noPersonnel' },
+  no_spare_parts: { key: 'workorderDetail.closeReasons.noSpareParts' },
+  plan_changed: { key: 'workorderDetail.closeReasons.planChanged' },
+  equipment_unavailable: { key: 'workorderDetail.closeReasons.equipmentUnavailable' },
+  duplicate: { key: 'workorderDetail.closeReasons.duplicate' },
+  other: { key: 'workorderDetail.closeReasons.other' },
+})
 
-export const costTypes = [
-  { value: 'labor', key: 'tasks.costTypeLabor' },
-  { value: 'outsource', key: 'tasks.costTypeOutsource' },
-  { value: 'other', key: 'tasks.costTypeOther' },
-] as const
+export const costType = vocabulary({
+  labor: { key: 'tasks.costTypeLabor' },
+  outsource: { key: 'tasks.costTypeOutsource' },
+  other: { key: 'tasks.costTypeOther' },
+})
 
-export const noteTypes = [
-  { value: 'general', key: 'workorderDetail.noteTypes.general' },
-  { value: 'progress', key: 'workorderDetail.noteTypes.progress' },
-  { value: 'solution', key: 'workorderDetail.noteTypes.solution' },
-  { value: 'issue', key: 'workorderDetail.noteTypes.problem' },
-] as const
-
-/** Badges of listed notes; a general note has none. */
-export const noteBadges: Labels = {
-  progress: { key: 'workorderDetail.progressNote' },
+export const noteType = vocabulary({
+  general: { key: 'workorderDetail.noteTypes.general' },
+  progress: { key: 'workorderDetail.noteTypes.progress' },
   solution: { key: 'workorderDetail.noteTypes.solution' },
   issue: { key: 'workorderDetail.noteTypes.problem' },
-  inspection: { key: 'workorderDetail.inspectionNote' },
-  completion: { key: 'workorderDetail.completionNote' },
-}
+})
+
+/** Badges of listed notes; a general note has none. */
+export const noteBadge = vocabulary(
+  {
+    progress: { key: 'workorderDetail.progressNote' },
+    solution: { key: 'workorderDetail.noteTypes.solution' },
+    issue: { key: 'workorderDetail.noteTypes.problem' },
+    inspection: { key: 'workorderDetail.inspectionNote' },
+    completion: { key: 'workorderDetail.completionNote' },
+  },
+  { others: 'hidden' },
+)
 
 /** What an inspection can be created as. */
-export const newInspectionTypes = [
-  { value: 'PREVENTIVE', key: 'inspectionCreate.typePreventive' },
-  { value: 'INSPECTION', key: 'inspectionCreate.typeInspection' },
-  { value: 'PATROL', key: 'inspectionCreate.typePatrol' },
-  { value: 'MANDATORY_INSPECTION', key: 'inspectionCreate.typeMandatoryInspection' },
-] as const
+export const newInspectionType = vocabulary({
+  PREVENTIVE: { key: 'inspectionCreate.typePreventive' },
+  INSPECTION: { key: 'inspectionCreate.typeInspection' },
+  PATROL: { key: 'inspectionCreate.typePatrol' },
+  MANDATORY_INSPECTION: { key: 'inspectionCreate.typeMandatoryInspection' },
+})

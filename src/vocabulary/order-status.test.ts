@@ -19,7 +19,7 @@ describe('status words of a work order', () => {
   ]
   const run = 'in-progress'
   it.each([
-    [undefined, '', '', 'pending', '', '', '', 'pending', '', 'default', 'pending'],
+    [undefined, '', '', 'pending', '', '', '', 'pending', '', '', 'pending'],
     ['PENDING', ...Array.from<string>({ length: 10 }).fill('pending')],
     [' In_Progress ', run, run, run, run, run, ' in_progress ', ' in_progress ', run, run, run],
     ['assigned', 'assigned', 'pending', 'pending', ...Array.from<string>({ length: 7 }).fill('assigned')],
@@ -51,19 +51,7 @@ describe('status words of a work order', () => {
       'closed',
       'closed',
     ],
-    [
-      '進行中',
-      '進行中',
-      '進行中',
-      '進行中',
-      '進行中',
-      run,
-      '進行中',
-      '進行中',
-      '進行中',
-      'default',
-      '進行中',
-    ],
+    ['進行中', '進行中', '進行中', '進行中', '進行中', run, '進行中', '進行中', '進行中', '進行中', '進行中'],
     [
       'Draft_Completed',
       'draft-completed',
@@ -74,11 +62,11 @@ describe('status words of a work order', () => {
       'draft_completed',
       'draft_completed',
       'draft-completed',
-      'default',
+      'Draft_Completed',
       'Draft_Completed',
     ],
   ])('%s', (raw, ...expected) => {
-    expect(readers.map((read) => read(raw))).toEqual(expected)
+    expect(readers.map(({ read }) => read(raw))).toEqual(expected)
   })
 
   it('knows which orders an action concerns', () => {

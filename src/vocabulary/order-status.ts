@@ -1,71 +1,65 @@
 /**
- * The status words of work orders. Screens decide differently by words that look alike, so each has its own table:
+ * The status words of work orders. Screens decide differently by words that look alike, so each has its own list:
  * never merge them.
  */
 import type { WorkOrder } from '@/types'
-import type { Labels } from './label'
-import { asText, isOneOf, word } from './word'
+import { reading, vocabulary } from './vocabulary'
+import { hyphens, isOneOf, loose, lower, trimmed } from './word'
 
-const loose = { trim: true, anyCase: true } as const
+const pending = { key: 'status.pending', tone: 'warning' } as const
+const inProgress = { key: 'status.inProgress', tone: 'info' } as const
+const completed = { key: 'status.completed', tone: 'success' } as const
+const cancelled = { key: 'status.cancelled', tone: 'neutral' } as const
+const draftCompleted = { key: 'status.draftCompleted', tone: 'purple' } as const
 
-/** Badges of the task center's cards. */
-export const cardStatus = (raw: unknown) =>
-  word(
-    raw,
-    {
-      pending: ['pending', '待处理', '待分配'],
-      'in-progress': ['in-progress', 'in_progress', 'in progress', '进行中'],
-      completed: ['completed', '已完成'],
-      rated: ['rated', '已评价'],
-      cancelled: ['cancelled', 'canceled', '已取消'],
-    },
-    { ...loose, other: 'hyphens' },
-  )
+/** Badges of the task center's cards. Rated and waiting for submission share one colour. */
+export const cardStatus = vocabulary(
+  {
+    pending: { ...pending, sent: ['待处理', '待分配'] },
+    'in-progress': { ...inProgress, sent: ['in_progress', 'in progress', '进行中'] },
+    'draft-completed': draftCompleted,
+    completed: { ...completed, sent: ['已完成'] },
+    rated: { key: 'status.rated', tone: 'purple', sent: ['已评价'] },
+    cancelled: { ...cancelled, sent: ['canceled', '已取消'] },
+  },
+  { form: loose, other: hyphens },
+)
 
 /** What the actions on a group of orders go by. */
-export const lifecycleStatus = (raw: unknown) =>
-  word(
-    raw,
-    {
-      pending: ['pending', 'assigned', '待处理', '待分配', '已分配'],
-      'in-progress': ['in-progress', 'in_progress', 'in progress', 'accepted', '进行中', '已接单'],
-      completed: ['completed', 'rated', '已完成', '已评价'],
-      cancelled: ['cancelled', 'canceled', '已取消'],
-    },
-    { ...loose, other: 'lower' },
-  )
+export const lifecycleStatus = reading(
+  {
+    pending: ['assigned', '待处理', '待分配', '已分配'],
+    'in-progress': ['in_progress', 'in progress', 'accepted', '进行中', '已接单'],
+    completed: ['rated', '已完成', '已评价'],
+    cancelled: ['canceled', '已取消'],
+  },
+  { form: loose, other: loose },
+)
 
 /** The work order drawer. */
-export const drawerStatus = (raw: unknown) =>
-  word(
-    raw,
-    {
-      pending: ['pending', 'p', '待处理', '待分配', 'to_do', 'assigned', '已分配'],
-      'in-progress': [
-        'in-progress',
-        'in_progress',
-        'in progress',
-        '进行中',
-        'processing',
-        'accepted',
-        '已接单',
-      ],
-      completed: ['completed', 'done', '已完成', 'complete'],
-      rated: ['rated', '已评价'],
-      cancelled: ['cancelled', 'canceled', '已取消'],
+export const drawerStatus = vocabulary(
+  {
+    pending: { ...pending, sent: ['p', '待处理', '待分配', 'to_do', 'assigned', '已分配'] },
+    'in-progress': {
+      ...inProgress,
+      sent: ['in_progress', 'in progress', '进行中', 'processing', 'accepted', '已接单'],
     },
-    { ...loose, other: 'lower', empty: 'pending' },
-  )
+    'draft-completed': draftCompleted,
+    completed: { ...completed, sent: ['done', '已完成', 'complete'] },
+    rated: { key: 'tasks.statusRated', tone: 'cyan', sent: ['已评价'] },
+    cancelled: { key: 'workorder.statusCancelled', tone: 'neutral', sent: ['canceled', '已取消'] },
+  },
+  { form: loose, other: loose, empty: 'pending' },
+)
 
 /** The detail screen. */
-export const detailStatus = (raw: unknown) =>
-  word(
-    raw,
-    {
-      pending: ['pending', '待处理'],
-      'in-progress': ['in-progress', 'in_progress', 'in progress', 'inprogress', '进行中'],
-      completed: [
-        'completed',
+export const detailStatus = vocabulary(
+  {
+    pending: { ...pending, sent: ['待处理'] },
+    'in-progress': { ...inProgress, sent: ['in_progress', 'in progress', 'inprogress', '进行中'] },
+    completed: {
+      ...completed,
+      sent: [
         'complete',
         'done',
         'closed',
@@ -74,160 +68,99 @@ export const detailStatus = (raw: unknown) =>
         '已完成',
         '已关闭',
       ],
-      rated: ['rated', '已评价'],
-      cancelled: ['cancelled', 'canceled', '已取消'],
     },
-    { ...loose, other: 'hyphens' },
-  )
+    rated: { key: 'workorderDetail.rating.rated', tone: 'amber', sent: ['已评价'] },
+    cancelled: { ...cancelled, sent: ['canceled', '已取消'] },
+  },
+  { form: loose, other: hyphens },
+)
 
 /** The pending work on home. */
-export const homeStatus = (raw: unknown) =>
-  word(
-    raw,
-    {
-      pending: ['待处理', '待辦'],
-      'in-progress': ['进行中', '進行中', 'in_progress', 'inprogress', 'in progress'],
-      completed: ['已完成'],
-      cancelled: ['已取消'],
+export const homeStatus = vocabulary(
+  {
+    pending: { ...pending, sent: ['待处理', '待辦'] },
+    'in-progress': {
+      ...inProgress,
+      sent: ['进行中', '進行中', 'in_progress', 'inprogress', 'in progress'],
     },
-    { ...loose, other: 'hyphens' },
-  )
+    completed: { ...completed, sent: ['已完成'] },
+    cancelled: { ...cancelled, sent: ['已取消'] },
+  },
+  { form: loose, other: hyphens },
+)
 
 /** The previews of the workbench. */
-export const previewStatus = (raw: unknown) =>
-  word(
-    raw,
-    {
-      pending: ['pending', 'p', '待处理', 'to_do'],
-      'in-progress': ['in-progress', 'in_progress', 'processing', '进行中'],
-      completed: ['completed', 'done', 'closed', '已完成'],
-    },
-    { anyCase: true, other: 'lower' },
-  )
+export const previewStatus = reading(
+  {
+    pending: ['p', '待处理', 'to_do'],
+    'in-progress': ['in_progress', 'processing', '进行中'],
+    completed: ['done', 'closed', '已完成'],
+  },
+  { form: lower, other: lower },
+)
 
 /** What the calendar counts. */
-export const calendarCount = (raw: unknown) =>
-  word(
-    raw,
-    {
-      pending: ['pending', '待处理'],
-      'in-progress': ['in-progress', 'in_progress', '进行中'],
-      completed: ['completed', '已完成'],
-    },
-    { anyCase: true, other: 'lower', empty: 'pending' },
-  )
+export const calendarCount = reading(
+  { pending: ['待处理'], 'in-progress': ['in_progress', '进行中'], completed: ['已完成'] },
+  { form: lower, other: lower, empty: 'pending' },
+)
 
 /** What the calendar shows. */
-export const calendarStatus = (raw: unknown) =>
-  word(raw, { 'in-progress': ['in_progress', 'inprogress', 'in progress'] }, { ...loose, other: 'hyphens' })
-
-/** The colour class in an equipment's history; its text goes by `historyLabels`. */
-export const historyStatus = (raw: unknown) =>
-  word(
-    raw,
-    {
-      pending: ['pending', '待处理', '待分配'],
-      'in-progress': ['in-progress', 'in_progress', 'in progress', 'processing', '进行中', '处理中'],
-      completed: ['completed', '已完成'],
-      rated: ['rated', '已评价'],
-      cancelled: ['cancelled', 'canceled', '已取消'],
-      closed: ['closed', '已关闭'],
-      assigned: ['assigned', '已分配'],
-      dispatched: ['dispatched', '已派单'],
-      accepted: ['accepted', '已接单'],
+export const calendarStatus = vocabulary(
+  {
+    pending: { key: 'tasks.statusPending', tone: 'warning' },
+    'in-progress': {
+      key: 'tasks.statusInProgress',
+      tone: 'info',
+      sent: ['in_progress', 'inprogress', 'in progress'],
     },
-    { ...loose, other: { word: 'default' }, empty: 'default' },
-  )
+    completed: { key: 'tasks.statusCompleted', tone: 'success' },
+    cancelled: { key: 'tasks.statusCancelled', tone: 'neutral' },
+  },
+  { form: loose, other: hyphens },
+)
+
+/** The history of an equipment. */
+export const historyStatus = vocabulary(
+  {
+    pending: { key: 'workorder.statusPending', tone: 'amber', sent: ['待处理', '待分配'] },
+    'in-progress': {
+      key: 'workorder.statusInProgress',
+      tone: 'info',
+      sent: ['in_progress', 'in progress', 'processing', '进行中', '处理中'],
+    },
+    completed: { key: 'workorder.statusCompleted', tone: 'success', sent: ['已完成'] },
+    rated: { key: 'tasks.statusRated', tone: 'cyan', sent: ['已评价'] },
+    cancelled: { key: 'workorder.statusCancelled', tone: 'danger', sent: ['canceled', '已取消'] },
+    closed: { key: 'common.close', tone: 'danger', sent: ['已关闭'] },
+    assigned: { key: 'tasks.statusPending', tone: 'warning', sent: ['已分配'] },
+    dispatched: { key: 'workorder.statusDispatched', tone: 'warning', sent: ['已派单'] },
+    accepted: { key: 'tasks.statusInProgress', tone: 'purple', sent: ['已接单'] },
+  },
+  { form: loose, other: trimmed },
+)
 
 /** What is sent to the server, and what the profile counts. */
-export const canonicalStatus = (raw: unknown) => {
-  const meaning = word(
-    asText(raw).replaceAll('_', '-'),
-    {
-      'in-progress': ['in-progress', 'in progress', 'processing', '进行中', '处理中'],
-      pending: ['pending', '待处理'],
-      completed: ['completed', '已完成'],
-      cancelled: ['cancelled', 'canceled', '已取消'],
-    },
-    { ...loose, other: { word: '' }, empty: 'pending' },
-  )
-  return meaning || asText(raw, true)
-}
+export const canonicalStatus = reading(
+  {
+    'in-progress': ['in_progress', 'in progress', 'processing', '进行中', '处理中'],
+    pending: ['待处理'],
+    completed: ['已完成'],
+    cancelled: ['canceled', '已取消'],
+  },
+  { form: loose, other: trimmed, empty: 'pending' },
+)
 
-const common: Labels = {
-  pending: { key: 'status.pending', tone: 'warning' },
-  'in-progress': { key: 'status.inProgress', tone: 'info' },
-  completed: { key: 'status.completed', tone: 'success' },
-  cancelled: { key: 'status.cancelled', tone: 'neutral' },
-}
-
-/** By `cardStatus`. Rated and waiting for submission share one colour. */
-export const cardLabels: Labels = {
-  ...common,
-  'draft-completed': { key: 'status.draftCompleted', tone: 'purple' },
-  rated: { text: '已评价', tone: 'purple' },
-}
-
-/** By `drawerStatus`. */
-export const drawerLabels: Labels = {
-  ...common,
-  'draft-completed': { key: 'status.draftCompleted', tone: 'purple' },
-  rated: { key: 'tasks.statusRated', tone: 'cyan' },
-  cancelled: { key: 'workorder.statusCancelled', tone: 'neutral' },
-}
-
-/** By `detailStatus`. */
-export const detailLabels: Labels = {
-  ...common,
-  rated: { key: 'workorderDetail.rating.rated', tone: 'amber' },
-}
-
-/** By `homeStatus`. */
-export const homeLabels: Labels = common
-
-/** By `calendarStatus`. */
-export const calendarLabels: Labels = {
-  pending: { key: 'tasks.statusPending', tone: 'warning' },
-  'in-progress': { key: 'tasks.statusInProgress', tone: 'info' },
-  completed: { key: 'tasks.statusCompleted', tone: 'success' },
-  cancelled: { key: 'tasks.statusCancelled', tone: 'neutral' },
-}
-
-/** Colours by `historyStatus`. Texts go by the word itself: only English words have one. */
-export const historyTones: Labels = {
-  pending: { tone: 'amber' },
-  'in-progress': { tone: 'info' },
-  completed: { tone: 'success' },
-  rated: { tone: 'cyan' },
-  cancelled: { tone: 'danger' },
-  closed: { tone: 'danger' },
-  assigned: { tone: 'warning' },
-  dispatched: { tone: 'warning' },
-  accepted: { tone: 'purple' },
-  default: { tone: 'neutral' },
-}
-export const historyTexts: Labels = {
-  pending: { key: 'workorder.statusPending' },
-  'in-progress': { key: 'workorder.statusInProgress' },
-  in_progress: { key: 'workorder.statusInProgress' },
-  completed: { key: 'workorder.statusCompleted' },
-  rated: { key: 'tasks.statusRated' },
-  cancelled: { key: 'workorder.statusCancelled' },
-  canceled: { key: 'workorder.statusCancelled' },
-  closed: { key: 'common.close' },
-  assigned: { key: 'tasks.statusPending' },
-  dispatched: { key: 'workorder.statusDispatched' },
-  accepted: { key: 'tasks.statusInProgress' },
-}
-
-/** The orders of a group under approval, by their lower-cased word. */
-export const approvalOrderLabels: Labels = {
-  pending: { key: 'workorder.statusPending', tone: 'warning' },
-  in_progress: { key: 'workorder.statusInProgress', tone: 'info' },
-  'in-progress': { key: 'workorder.statusInProgress', tone: 'info' },
-  completed: { key: 'workorder.statusCompleted', tone: 'success' },
-  cancelled: { key: 'workorder.statusCancelled', tone: 'neutral' },
-}
+/** The orders of a group under approval. */
+export const approvalOrderStatus = vocabulary(
+  {
+    pending: { key: 'workorder.statusPending', tone: 'warning' },
+    'in-progress': { key: 'workorder.statusInProgress', tone: 'info', sent: ['in_progress'] },
+    completed: { key: 'workorder.statusCompleted', tone: 'success' },
+    cancelled: { key: 'workorder.statusCancelled', tone: 'neutral' },
+  },
+  { form: lower },
+)
 
 /** Whether starting a single order puts it in progress. */
 export const canStartOrder = (status: unknown) =>
@@ -253,8 +186,8 @@ export const isChildDone = (status: unknown) =>
 export function isDraftCompleted(order: Pick<WorkOrder, 'status' | 'draft_completed'>): boolean {
   return (
     Boolean(order.draft_completed) &&
-    !['completed', 'cancelled'].includes(lifecycleStatus(order.status)) &&
-    !isOneOf(order.status, ['complete', 'done', 'closed'], loose)
+    !['completed', 'cancelled'].includes(lifecycleStatus.read(order.status)) &&
+    !isOneOf(order.status, ['complete', 'done', 'closed'], { trim: true, anyCase: true })
   )
 }
 

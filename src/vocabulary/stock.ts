@@ -1,16 +1,16 @@
 /** Purchase requests, stock alerts and stock counts. */
-import type { Labels } from './label'
-import type { Tone } from './tone'
+import { vocabulary } from './vocabulary'
+import { asText } from './word'
 
 /** A request that waits for approval but was sent back to its submitter is `returned`. */
-export function purchaseStatus(request: { status?: unknown; approval_status?: unknown }): string {
-  if (request.status === 'pending_approval' && request.approval_status === 'returned_to_submitter') {
-    return 'returned'
-  }
-  return String(request.status ?? '')
+export function purchaseWord(request: { status?: unknown; approval_status?: unknown }): string {
+  const isReturned =
+    request.status === 'pending_approval' && request.approval_status === 'returned_to_submitter'
+  return isReturned ? 'returned' : asText(request.status)
 }
 
-export const purchaseStatusLabels: Labels = {
+/** By `purchaseWord`. */
+export const purchaseStatus = vocabulary({
   draft: { key: 'purchaseRequest.statusDraft', tone: 'muted' },
   pending_approval: { key: 'purchaseRequest.statusPendingApproval', tone: 'info' },
   returned: { key: 'purchaseRequest.statusReturned', tone: 'warning' },
@@ -21,46 +21,44 @@ export const purchaseStatusLabels: Labels = {
   completed: { key: 'purchaseRequest.statusCompleted', tone: 'success-strong' },
   rejected: { key: 'purchaseRequest.statusRejected', tone: 'danger' },
   cancelled: { key: 'purchaseRequest.statusCancelled', tone: 'neutral' },
-}
-
-export type AlertSeverity = 'critical' | 'medium' | 'low'
+})
 
 /** By current stock over minimum stock. */
-export function alertSeverity(ratio: number): AlertSeverity {
+export function alertSeverity(ratio: number): 'critical' | 'medium' | 'low' {
   if (ratio <= 0.2) return 'critical'
   return ratio <= 0.5 ? 'medium' : 'low'
 }
 
-export const severityTones: Readonly<Record<AlertSeverity, Tone>> = {
-  critical: 'critical',
-  medium: 'warning',
-  low: 'low',
-}
-
 /** An alert that is neither being handled nor resolved shows its severity. */
-export const alertLabels: Labels = {
+export const stockAlert = vocabulary({
   processing: { key: 'inventoryAlerts.status.processing', tone: 'info' },
   resolved: { key: 'inventoryAlerts.status.resolved', tone: 'success' },
   critical: { key: 'inventoryAlerts.severity.critical', tone: 'critical' },
   medium: { key: 'inventoryAlerts.severity.medium', tone: 'warning' },
   low: { key: 'inventoryAlerts.severity.low', tone: 'low' },
-}
+})
 
 /** Lines of an equipment count; a line without a result is pending. */
-export const equipmentCountLabels: Labels = {
-  pending: { key: 'inventory.resultPending', tone: 'neutral' },
-  matched: { key: 'inventory.resultMatched', tone: 'success' },
-  surplus: { key: 'inventory.resultSurplus', tone: 'surplus' },
-  deficit: { key: 'inventory.resultDeficit', tone: 'danger' },
-  location_mismatch: { key: 'inventory.resultLocationMismatch', tone: 'warning' },
-  status_mismatch: { key: 'inventory.resultStatusMismatch', tone: 'warning' },
-}
+export const equipmentCount = vocabulary(
+  {
+    pending: { key: 'inventory.resultPending', tone: 'neutral' },
+    matched: { key: 'inventory.resultMatched', tone: 'success' },
+    surplus: { key: 'inventory.resultSurplus', tone: 'surplus' },
+    deficit: { key: 'inventory.resultDeficit', tone: 'danger' },
+    location_mismatch: { key: 'inventory.resultLocationMismatch', tone: 'warning' },
+    status_mismatch: { key: 'inventory.resultStatusMismatch', tone: 'warning' },
+  },
+  { empty: 'pending' },
+)
 
 /** Lines of a spare-part count; a line without a result is pending. */
-export const partCountLabels: Labels = {
-  pending: { key: 'sparePartInventory.resultPending', tone: 'neutral' },
-  matched: { key: 'sparePartInventory.resultMatched', tone: 'success' },
-  surplus: { key: 'sparePartInventory.resultSurplus', tone: 'surplus' },
-  deficit: { key: 'sparePartInventory.resultDeficit', tone: 'danger' },
-  not_counted: { key: 'sparePartInventory.resultNotCounted', tone: 'success' },
-}
+export const partCount = vocabulary(
+  {
+    pending: { key: 'sparePartInventory.resultPending', tone: 'neutral' },
+    matched: { key: 'sparePartInventory.resultMatched', tone: 'success' },
+    surplus: { key: 'sparePartInventory.resultSurplus', tone: 'surplus' },
+    deficit: { key: 'sparePartInventory.resultDeficit', tone: 'danger' },
+    not_counted: { key: 'sparePartInventory.resultNotCounted', tone: 'success' },
+  },
+  { empty: 'pending' },
+)

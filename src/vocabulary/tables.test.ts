@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest'
 import { isDispatchNotification, notificationCategory } from '@/notices/words'
-import { approvalStatus, detailApprovalStatus } from './approval-status'
+import { approvalStatus, detailApproval } from './approval-status'
 import { cardHealth, popupHealth } from './equipment-health'
-import { countStatus, equipmentClass, markerTone, popupEquipmentClass } from './equipment-status'
-import { optionOutcome, riskCategoryLabel } from './inspection-words'
+import { countStatus, mapEquipment, markerEquipment, popupEquipment } from './equipment-status'
+import { optionOutcome, riskCategory } from './inspection-words'
 import {
   isDetailInspection,
   isDrawerInspection,
@@ -18,12 +18,12 @@ describe('words that screens read differently', () => {
     ['High', 'high', 'high', 'high', 'high'],
     ['high ', 'high', 'medium', 'high', 'high'],
     ['中高', 'high', 'medium', 'medium', 'high'],
-    ['normal', 'low', 'medium', 'medium', null],
+    ['normal', 'low', 'medium', 'medium', 'normal'],
     ['1', 'low', 'medium', 'medium', 'high'],
-    [undefined, 'low', 'medium', 'medium', null],
+    [undefined, 'low', 'medium', 'medium', ''],
   ])('priority %s: list %s, detail %s, drawer %s, approval %s', (word, ...levels) => {
     expect(
-      [listPriority, detailPriority, drawerPriority, approvalPriority].map((read) => read(word)),
+      [listPriority, detailPriority, drawerPriority, approvalPriority].map(({ read }) => read(word)),
     ).toEqual(levels)
   })
 
@@ -49,9 +49,12 @@ describe('words that screens read differently', () => {
     ['In Use', 'stopped', 'idle', 'info', 'In Use'],
     ['', 'idle', 'idle', 'info', ''],
   ])('equipment "%s"', (word, ...expected) => {
-    expect([equipmentClass, popupEquipmentClass, markerTone, countStatus].map((read) => read(word))).toEqual(
-      expected,
-    )
+    expect([
+      mapEquipment.read(word),
+      popupEquipment.read(word),
+      markerEquipment.tag(word).tone,
+      countStatus.read(word),
+    ]).toEqual(expected)
   })
 
   it.each([
@@ -61,20 +64,20 @@ describe('words that screens read differently', () => {
     ['Returned', 'returned', 'returned'],
     [null, '', ''],
   ])('approval %s', (word, ...expected) => {
-    expect([approvalStatus(word), detailApprovalStatus(word)]).toEqual(expected)
+    expect([approvalStatus.read(word), detailApproval.read(word)]).toEqual(expected)
   })
 })
 
 describe('health, options, risks', () => {
   it('judges health by screen and takes no number for 0', () => {
-    expect([90, 80, 60, 40, 'x'].map(popupHealth)).toEqual([
+    expect([90, 80, 60, 40, 'x'].map(popupHealth.read)).toEqual([
       'excellent',
       'good',
       'warning',
       'danger',
       'danger',
     ])
-    expect([90, 80, 60, 40, 'x'].map(cardHealth)).toEqual([
+    expect([90, 80, 60, 40, 'x'].map(cardHealth.read)).toEqual([
       'excellent',
       'excellent',
       'good',
@@ -94,10 +97,12 @@ describe('health, options, risks', () => {
     ])
   })
 
-  it('knows other spellings of a risk only where asked', () => {
-    expect(riskCategoryLabel('Work at-Height', 'en', { aliases: true })).toBe('Work at Height')
-    expect(riskCategoryLabel('hotwork', 'ja')).toBe('hotwork')
-    expect(riskCategoryLabel(' HEIGHT ', 'ja')).toBe('高所作業')
+  it('knows the spellings of a risk, and shows others as they came', () => {
+    expect(['Work at-Height', 'hotwork', '粉尘'].map(riskCategory.read)).toEqual([
+      'height',
+      'hot_work',
+      '粉尘',
+    ])
   })
 })
 

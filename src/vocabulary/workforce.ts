@@ -1,30 +1,27 @@
 /** Shifts, handovers and training. */
-import type { Labels } from './label'
-import type { Tone } from './tone'
-import { asText } from './word'
+import { vocabulary } from './vocabulary'
+import { loose } from './word'
 
-export const shiftStatusLabels: Labels = {
-  scheduled: { key: 'shiftSchedule.mobile.statusScheduled', tone: 'neutral' },
-  published: { key: 'shiftSchedule.mobile.statusPublished', tone: 'success' },
-  swapped: { key: 'shiftSchedule.mobile.statusSwapped', tone: 'magenta' },
-  leave: { key: 'shiftSchedule.mobile.statusLeave', tone: 'warning' },
-}
-/** An unknown word counts as scheduled. */
-export function shiftStatus(raw: unknown): string {
-  const status = asText(raw, true).toLowerCase()
-  return Object.hasOwn(shiftStatusLabels, status) ? status : 'scheduled'
-}
+export const shiftStatus = vocabulary(
+  {
+    scheduled: { key: 'shiftSchedule.mobile.statusScheduled', tone: 'neutral' },
+    published: { key: 'shiftSchedule.mobile.statusPublished', tone: 'success' },
+    swapped: { key: 'shiftSchedule.mobile.statusSwapped', tone: 'magenta' },
+    leave: { key: 'shiftSchedule.mobile.statusLeave', tone: 'warning' },
+  },
+  { form: loose, fallback: 'scheduled' },
+)
 
 /** Colours of shifts whose template brings none. */
-export const shiftCategoryTones: Readonly<Record<string, Tone>> = {
-  day: 'info',
-  evening: 'success',
-  night: 'purple',
-  overtime: 'warning',
-  rest: 'rest',
-}
+export const shiftCategory = vocabulary({
+  day: { tone: 'info' },
+  evening: { tone: 'success' },
+  night: { tone: 'purple' },
+  overtime: { tone: 'warning' },
+  rest: { tone: 'rest' },
+})
 
-export const shiftActionLabels: Labels = {
+export const shiftAction = vocabulary({
   create: { key: 'shiftSchedule.mobile.actionCreate', tone: 'success' },
   update: { key: 'shiftSchedule.mobile.actionUpdate', tone: 'info' },
   delete: { key: 'shiftSchedule.mobile.actionDelete', tone: 'danger' },
@@ -32,41 +29,51 @@ export const shiftActionLabels: Labels = {
   leave: { key: 'shiftSchedule.mobile.actionLeave', tone: 'warning' },
   publish: { key: 'shiftSchedule.mobile.actionPublish', tone: 'purple' },
   unpublish: { key: 'shiftSchedule.mobile.actionUnpublish', tone: 'neutral' },
-}
+})
 
 /** Certificates that a shift asks for. */
-export const shiftCertificateLabels: Labels = {
+export const shiftCertificate = vocabulary({
   safety: { key: 'shiftSchedule.mobile.certTypeSafety' },
   electrical: { key: 'shiftSchedule.mobile.certTypeElectrical' },
   special_equipment: { key: 'shiftSchedule.mobile.certTypeSpecialEquipment' },
   professional: { key: 'shiftSchedule.mobile.certTypeProfessional' },
   other: { key: 'shiftSchedule.mobile.certTypeOther' },
-}
+})
 
-export const handoverShiftLabels: Labels = {
-  morning: { key: 'shiftHandover.shiftMorning', tone: 'amber' },
-  afternoon: { key: 'shiftHandover.shiftAfternoon', tone: 'info' },
-  night: { key: 'shiftHandover.shiftNight', tone: 'purple' },
-  '*': { tone: 'stopped' },
-}
+export const handoverShift = vocabulary(
+  {
+    morning: { key: 'shiftHandover.shiftMorning', tone: 'amber' },
+    afternoon: { key: 'shiftHandover.shiftAfternoon', tone: 'info' },
+    night: { key: 'shiftHandover.shiftNight', tone: 'purple' },
+  },
+  { others: 'stopped' },
+)
 /** Anything but a submitted handover reads as a draft. */
-export const handoverStatusLabels: Labels = {
-  submitted: { key: 'shiftHandover.statusSubmitted', tone: 'submitted' },
-  draft: { key: 'shiftHandover.statusDraft', tone: 'quiet' },
-}
+export const handoverStatus = vocabulary(
+  {
+    submitted: { key: 'shiftHandover.statusSubmitted', tone: 'submitted' },
+    draft: { key: 'shiftHandover.statusDraft', tone: 'quiet' },
+  },
+  { fallback: 'draft' },
+)
 /** Anything but a finished item reads as pending. */
-export const handoverItemLabels: Labels = {
-  pending: { key: 'shiftHandover.statusPending', tone: 'info' },
-  done: { key: 'shiftHandover.statusDone', tone: 'success' },
-}
+export const handoverItem = vocabulary(
+  {
+    pending: { key: 'shiftHandover.statusPending', tone: 'info' },
+    done: { key: 'shiftHandover.statusDone', tone: 'success' },
+  },
+  { fallback: 'pending' },
+)
 
 /** Training records, exactly as sent; `expired` also by date. */
-export const trainingLabels: Labels = {
-  expired: { key: 'training.recStatus.expired', tone: 'critical' },
-  assigned: { key: 'training.recStatus.assigned', tone: 'info' },
-  in_progress: { key: 'training.recStatus.inProgress', tone: 'warning' },
-  failed: { key: 'training.recStatus.failed', tone: 'critical' },
-  completed: { key: 'training.recStatus.completed', tone: 'success' },
-  archived: { key: 'training.recStatus.archived', tone: 'neutral' },
-  '*': { tone: 'unknown' },
-}
+export const trainingStatus = vocabulary(
+  {
+    expired: { key: 'training.recStatus.expired', tone: 'critical' },
+    assigned: { key: 'training.recStatus.assigned', tone: 'info' },
+    in_progress: { key: 'training.recStatus.inProgress', tone: 'warning' },
+    failed: { key: 'training.recStatus.failed', tone: 'critical' },
+    completed: { key: 'training.recStatus.completed', tone: 'success' },
+    archived: { key: 'training.recStatus.archived', tone: 'neutral' },
+  },
+  { others: 'unknown' },
+)

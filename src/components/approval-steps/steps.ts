@@ -1,7 +1,7 @@
 import type { ApprovalStep } from '@/types'
 import { translate } from '@/utils/i18n'
-import { approvalStatus, cardStepLabels } from '@/vocabulary/approval-status'
-import { tagOf, type Tag } from '@/vocabulary/label'
+import { cardStep } from '@/vocabulary/approval-status'
+import type { Tag } from '@/vocabulary/vocabulary'
 
 export interface StepLine {
   name: string
@@ -18,6 +18,6 @@ export function describeCardStep(step: ApprovalStep): StepLine {
   return {
     name: step.step_name || translate('approval.stepN', { n: step.step_number }),
     person: step.approver_name || translate('approval.toBeAssigned'),
-    tag: tagOf(cardStepLabels, approvalStatus(step.status)),
+    tag: cardStep.tag(step.status),
   }
 }

@@ -5,10 +5,10 @@ import { formatTime, readTime, todayYmd, ymd } from '@/utils/format'
 import { translate as t } from '@/utils/i18n'
 import { equipmentPlace, localizedEquipmentType, pickLocalizedText } from '@/records/localized-record'
 import { firstText } from '@/utils/replies'
-import { healthTones, popupHealth } from '@/vocabulary/equipment-health'
-import { popupEquipmentClass, popupEquipmentLabels } from '@/vocabulary/equipment-status'
-import { tagOf, type Tag } from '@/vocabulary/label'
+import { popupHealth } from '@/vocabulary/equipment-health'
+import { popupEquipment } from '@/vocabulary/equipment-status'
 import type { Tone } from '@/vocabulary/tone'
+import type { Tag } from '@/vocabulary/vocabulary'
 
 export { withoutSymbol } from '@/utils/without-symbol'
 
@@ -18,7 +18,7 @@ export const isComponent = (record: Equipment): boolean =>
   Number(record.is_component) === 1
 
 export function statusTag(status: unknown): Tag {
-  const tag = tagOf(popupEquipmentLabels, popupEquipmentClass(status))
+  const tag = popupEquipment.tag(status)
   return String(status ?? '').trim() ? tag : { ...tag, text: '-' }
 }
 
@@ -57,7 +57,7 @@ export function equipmentFacts(record: Equipment): Fact[] {
     ...kindFact(record),
     ...fact('equipmentModel', record.model),
     ...fact('locationLabel', equipmentPlace(record)),
-    ...fact('healthScore', health, healthTones[popupHealth(score)]),
+    ...fact('healthScore', health, popupHealth.tag(score).tone),
     ...fact('manufacturer', record.manufacturer),
     ...fact('specification', record.specification),
     ...dateFact('installationDate', record.installation_date),

@@ -4,16 +4,14 @@ import type { HistorySummary } from '@/utils/api'
 import { asWritten, grouped } from '@/utils/format'
 import { translate as t } from '@/utils/i18n'
 import { firstText } from '@/utils/replies'
-import { labelText, type Tag } from '@/vocabulary/label'
-import { historyStatus, historyTexts, historyTones } from '@/vocabulary/order-status'
+import { historyStatus } from '@/vocabulary/order-status'
+import type { Tag } from '@/vocabulary/vocabulary'
 
 /** Chinese words have their colour, and are shown as they came. */
 export function rowTag({ status }: HistoryRow): Tag {
   const sent = String(status ?? '').trim()
-  return {
-    text: labelText(historyTexts, sent.toLowerCase(), sent || '-'),
-    tone: historyTones[historyStatus(sent)]!.tone!,
-  }
+  const tag = historyStatus.tag(sent)
+  return /[a-z]/i.test(sent) ? tag : { ...tag, text: sent || '-' }
 }
 
 /** The order that used a part heads its row; the part stands below, by its number rather than its name. */

@@ -125,7 +125,7 @@ describe('custom fields', () => {
 })
 
 test.each([
-  ['PROCESSING', 'PROCESSING', 'info'],
+  ['PROCESSING', 'In Progress', 'info'],
   ['已完成', '已完成', 'success'],
   [' Closed ', 'Close', 'danger'],
   ['', '-', 'neutral'],

@@ -4,9 +4,9 @@ import type { GroupStatusSummary, HierarchyGroup, WorkOrder } from '@/types'
 import { formatTime } from '@/utils/format'
 import { translate as t } from '@/utils/i18n'
 import { assignee, assignees, groupTitle } from '@/records/orders'
-import type { Tag } from '@/vocabulary/label'
-import { drawerLabels } from '@/vocabulary/order-status'
-import { approvalPriorityLabels, listPriority } from '@/vocabulary/priority'
+import { drawerStatus } from '@/vocabulary/order-status'
+import { listPriority } from '@/vocabulary/priority'
+import type { Tag } from '@/vocabulary/vocabulary'
 
 export interface CardFact {
   text: string
@@ -58,7 +58,7 @@ export function orderCard(order: WorkOrder, status: Tag, title = order.equipment
 /** The word as sent, in the colour of its level. */
 export const priorityTag = (priority: unknown): Tag => ({
   text: String(priority ?? ''),
-  tone: approvalPriorityLabels[listPriority(priority)]!.tone!,
+  tone: listPriority.tag(priority).tone,
 })
 
 export function groupCard(group: HierarchyGroup): GroupCardData {
@@ -88,7 +88,6 @@ export function countTags(summary: GroupStatusSummary | undefined, keys: CountKe
   return Object.entries(keys).flatMap(([status, key]) => {
     const count = Number(summary?.[status]) || 0
     if (status === 'draft_completed' && count === 0) return []
-    const tone = drawerLabels[status.replace('draft_', 'draft-')]!.tone!
-    return { text: `${t(key)} ${count}`, tone }
+    return { text: `${t(key)} ${count}`, tone: drawerStatus.tag(status.replace('_', '-')).tone }
   })
 }

@@ -2,9 +2,9 @@
 import type { Locale, MaterialRecord, WorkOrder } from '@/types'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { firstOf, firstText } from '@/utils/replies'
-import { tagOf, type Tag } from '@/vocabulary/label'
-import { drawerLabels, drawerStatus, isDraftCompleted } from '@/vocabulary/order-status'
-import { approvalPriorityLabels, drawerPriority } from '@/vocabulary/priority'
+import { drawerStatus, isDraftCompleted } from '@/vocabulary/order-status'
+import { drawerPriority } from '@/vocabulary/priority'
+import type { Tag } from '@/vocabulary/vocabulary'
 
 /** The buttons' own words, shorter than those of the catalogue. */
 export const actionWords: Readonly<Record<Locale, Record<'inspect' | 'detail' | 'list', string>>> = {
@@ -14,11 +14,11 @@ export const actionWords: Readonly<Record<Locale, Record<'inspect' | 'detail' | 
 }
 
 export const statusTag = (order: WorkOrder): Tag =>
-  tagOf(drawerLabels, isDraftCompleted(order) ? 'draft-completed' : drawerStatus(order.status), order.status)
+  isDraftCompleted(order) ? drawerStatus.named('draft-completed') : drawerStatus.tag(order.status)
 
 export const priorityTag = ({ priority }: WorkOrder): Tag => ({
   text: priority || '-',
-  tone: approvalPriorityLabels[drawerPriority(priority)]!.tone!,
+  tone: drawerPriority.tag(priority).tone,
 })
 
 export const orderTitle = (order: WorkOrder): string =>

@@ -39,14 +39,14 @@ async function fromList(): Promise<WorkOrder[]> {
   const user = (getStoredUserId() ?? '').trim()
   return rows.filter(
     (order) =>
-      ['pending', 'in-progress'].includes(homeStatus(order.status)) &&
+      ['pending', 'in-progress'].includes(homeStatus.read(order.status)) &&
       (!user || String(order.assigned_to ?? '') === user),
   )
 }
 
 export async function loadPendingWork(): Promise<FoldedOrder[]> {
   const named = await fromOverview()
-  return foldGroups(named.length ? named : await fromList(), { status: homeStatus })
+  return foldGroups(named.length ? named : await fromList(), { status: homeStatus.read })
 }
 
 export function usePendingWork() {

@@ -1,12 +1,6 @@
 /** What an item's card says. */
 import { translate } from '@/utils/i18n'
-import {
-  inspectionOptionLabelKeys,
-  optionOutcome,
-  optionVerdict,
-  verdictLabels,
-} from '@/vocabulary/inspection-words'
-import { labelText } from '@/vocabulary/label'
+import { inspectionOption, optionOutcome, optionVerdict, verdict } from '@/vocabulary/inspection-words'
 import { getCheckType } from './check-type'
 import { lacksDescription } from './completeness'
 import { getRemarkText, hasInspectionResultValue, saysEnough, trimmed, type ChecklistItem } from './item'
@@ -14,11 +8,9 @@ import { isValueOutOfRange } from './limits'
 import { isBoolSelect } from './photo-rules'
 
 /** An option in the user's language. */
-export const translateOption = (option: unknown): string =>
-  labelText(inspectionOptionLabelKeys, String(option), option)
+export const translateOption = (option: unknown): string => inspectionOption.tag(option).text
 
-export const getVerdictLabel = (verdict: unknown): string =>
-  labelText(verdictLabels, String(verdict ?? ''), verdict)
+export const getVerdictLabel = (value: unknown): string => verdict.tag(value).text
 
 const typeKeys: Record<string, string> = {
   select: 'typeSelect',
@@ -50,9 +42,9 @@ export function getItemStatusClass(item: ChecklistItem): 'pass' | 'fail' {
 
 /** The colour of a chosen option. */
 export function optionTone(option: string): 'success' | 'danger' | 'amber' | 'brand' {
-  const verdict = optionVerdict(option)
-  if (!verdict) return 'brand'
-  return ({ normal: 'success', wear: 'amber', replace: 'danger' } as const)[verdict]
+  const meant = optionVerdict(option)
+  if (!meant) return 'brand'
+  return ({ normal: 'success', wear: 'amber', replace: 'danger' } as const)[meant]
 }
 
 const chipLength = 16

@@ -1,16 +1,21 @@
 /** Sums a checklist up into one word, by which the orders of a group are told apart. */
 import { optionVerdict } from '@/vocabulary/inspection-words'
-import { asText, word } from '@/vocabulary/word'
+import { reading } from '@/vocabulary/vocabulary'
+import { asText, loose } from '@/vocabulary/word'
 import { isItemCompleted } from './completeness'
 import type { ChecklistItem } from './item'
 
 export type SummaryStatus = 'normal' | 'wear' | 'replace' | ''
 
-const spellings = {
-  replace: ['replace', 'replacement', 'need_replace', 'needs_replacement', '更换', '需更换', '需要更换'],
-  wear: ['wear', 'worn', 'abnormal', 'warning', 'warn', 'fail', '磨损', '异常'],
-  normal: ['normal', 'pass', 'passed', 'ok', '正常'],
-}
+const exactly = reading(
+  {
+    replace: ['replace', 'replacement', 'need_replace', 'needs_replacement', '更换', '需更换', '需要更换'],
+    wear: ['wear', 'worn', 'abnormal', 'warning', 'warn', 'fail', '磨损', '异常'],
+    normal: ['normal', 'pass', 'passed', 'ok', '正常'],
+    '': [],
+  },
+  { form: loose, fallback: '' },
+)
 /** Looked for inside longer words, in this order: "abnormal" contains "normal". */
 const parts = {
   replace: ['replace', '更换'],
@@ -19,10 +24,10 @@ const parts = {
 }
 
 export function normalizeChecklistSummaryStatusValue(value: unknown): SummaryStatus {
-  const text = asText(value, true).toLowerCase()
-  const exact = word(text, spellings, { other: { word: '' } })
+  const text = loose(asText(value))
   const found =
-    exact || Object.entries(parts).find(([, words]) => words.some((each) => text.includes(each)))?.[0]
+    exactly.read(value) ||
+    Object.entries(parts).find(([, words]) => words.some((each) => text.includes(each)))?.[0]
   return (found ?? '') as SummaryStatus
 }
 
