@@ -23,14 +23,14 @@ const log = (level: 'debug' | 'log' | 'warn' | 'error', ...parts: unknown[]) =>
 let beats: ReturnType<typeof setInterval> | undefined
 let firstBeat: ReturnType<typeof setTimeout> | undefined
 
-function setToken(token: string): void {
-  store.set('kalvio_token', token)
-}
+/** False when the phone has no room for it: nobody is signed in then. */
+const setToken = (token: string): boolean => store.set('kalvio_token', token)
 
 /** Everybody who serves the user hears of it, the realtime connection above all. */
-function setUser(user: User): void {
-  store.set('kalvio_user', JSON.stringify(user))
+function setUser(user: User): boolean {
+  const isKept = store.set('kalvio_user', JSON.stringify(user))
   bus.emit('ws-auth-changed')
+  return isKept
 }
 
 function getPermissions(): string[] {
@@ -43,9 +43,8 @@ function getPermissions(): string[] {
   }
 }
 
-function setPermissions(list?: string[] | null): void {
+const setPermissions = (list?: string[] | null): boolean =>
   store.set('kalvio_permissions', JSON.stringify(list ?? []))
-}
 
 /** No code asks for nothing and passes; an empty list passes only when all are wanted. */
 function hasPermission(code?: string | readonly string[] | null, all = false): boolean {

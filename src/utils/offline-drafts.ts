@@ -9,31 +9,44 @@ const kind = 'kalvio_drafts'
 const log = (...parts: unknown[]) => writeLog('log', 'utils/offline-storage', ...parts)
 
 /**
- * Stores the draft and answers its id. Rejects when it could not be kept. A screen that saves while it closes hands in
- * the owner whom it opened for: by then somebody else may be signed in.
+ * Changes a draft by what is stored of it, so that two tabs that have it open both keep what was entered in them. Answers
+ * the new state. Rejects when it could not be kept. A screen that saves while it closes hands in the owner whom it
+ * opened for: by then somebody else may be signed in.
  */
-export async function saveDraft(
+export async function changeDraft<T>(
   type: string,
-  data: unknown,
-  id?: string | null,
+  id: string,
+  edit: (stored: T | undefined) => T,
   owner: Owner = currentOwner(),
-): Promise<string> {
-  const draftId = id || `${type}_${Date.now()}`
-  const content = cleanDataForStorage(data)
-  await database.change(async (open) => {
+): Promise<OfflineDraft<T>> {
+  return database.change(async (open) => {
     const drafts = open(kind, owner)
-    const before = await drafts.get(draftId)
-    await drafts.put(draftId, {
-      id: draftId,
+    const before = (await drafts.get(id)) as OfflineDraft<T> | undefined
+    const draft: OfflineDraft<T> = {
+      id,
       type,
-      data: content,
+      data: cleanDataForStorage(edit(before?.data)),
       // It names this state: no two have the same.
       timestamp: Math.max(Date.now(), (before?.timestamp ?? 0) + 1),
       syncedToServer: false,
       syncedAt: null,
       lastSyncError: before?.lastSyncError ?? null,
-    })
+    }
+    await drafts.put(id, draft)
+    return draft
   })
+}
+
+/** Stores the draft, whatever was there, and answers its id. */
+export async function saveDraft(
+  type: string,
+  data: unknown,
+  id?: string | null,
+  owner?: Owner,
+): Promise<string> {
+  const draftId = id || `${type}_${Date.now()}`
+  const content = cleanDataForStorage(data)
+  await changeDraft(type, draftId, () => content, owner)
   log('[OfflineStorage] 草稿已保存:', draftId)
   return draftId
 }

@@ -165,6 +165,13 @@ describe('drafts', () => {
     expect(await offline.getDraftsByType('inspection')).toEqual([])
   })
 
+  it('keep what two tabs enter at the same moment', async () => {
+    const enter = (answer: object) =>
+      offline.changeDraft<object>('inspection', 'a', (stored) => ({ ...stored, ...answer }))
+    await Promise.all([enter({ oil: 'low' }), enter({ brake: 'worn' })])
+    expect(await offline.getDraft('a')).toMatchObject({ data: { oil: 'low', brake: 'worn' } })
+  })
+
   it('belong to the user whose session has just ended', async () => {
     await offline.saveDraft('inspection', { n: 1 }, 'a')
     forgetSession()
