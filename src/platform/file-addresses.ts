@@ -19,10 +19,16 @@ const blank = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAA
 const blobs = shallowReactive(new Map<string, Blob | null>())
 const shownAs = new Map<string, string>()
 
+/** Files that aren't kept live as long as the page: the device knows nothing of them. */
+const passing = 'once-'
+
 const idOf = (file: string) => /^local:\/\/([^/]+)\//.exec(file)?.[1] ?? ''
 
+/** Undefined when the device has to be asked. */
+const knownOf = (id: string) => blobs.get(id) ?? (id.startsWith(passing) || blobs.has(id) ? null : undefined)
+
 async function recall(id: string): Promise<Blob | null> {
-  const known = blobs.get(id)
+  const known = knownOf(id)
   if (known !== undefined) return known
   const kept = await transact('readonly', ['files'], (transaction) =>
     answer<KeptFile | undefined>(transaction.objectStore('files').get(id)),
@@ -49,7 +55,7 @@ export function nameOf(file: string): string {
 export function url(file: string): string {
   if (!file.startsWith('local:')) return file
   const id = idOf(file)
-  const data = blobs.get(id)
+  const data = knownOf(id)
   if (data === undefined) recall(id).catch(() => {})
   if (!data) return data === null ? '' : blank
   const address = shownAs.get(id) ?? URL.createObjectURL(data)
@@ -73,7 +79,7 @@ export async function blobOf(file: string): Promise<Blob> {
 const safeName = (name: string) => name.replace(/[\p{Cc}/\\?#%:*"<>|]+/gu, '_').trim() || 'file'
 
 export async function add(data: Blob, name: string, keep: boolean): Promise<LocalFile> {
-  const id = `${Date.now().toString(36)}${Math.random().toString(36).slice(2, 10)}`
+  const id = `${keep ? '' : passing}${Date.now().toString(36)}${Math.random().toString(36).slice(2, 10)}`
   const kept: KeptFile = { data, created: Date.now() }
   if (keep) await store(['files'], (transaction) => answer(transaction.objectStore('files').put(kept, id)))
   blobs.set(id, data)
@@ -96,7 +102,7 @@ export async function remove(file: string): Promise<void> {
   const id = idOf(file)
   if (!id) return
   forget(id)
-  await removeAll([id])
+  if (!id.startsWith(passing)) await removeAll([id])
 }
 
 /** Removes old files that nothing stored names any more. Reads neither files nor records. */

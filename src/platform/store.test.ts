@@ -41,15 +41,24 @@ it('stores what belongs together whole or not at all, and removes on a full devi
 })
 
 it('tells what another tab wrote, once, also after a sleep', () => {
+  vi.useFakeTimers()
   store.set('kalvio_user', '{"id":"1"}')
   const heard = vi.fn()
   const stop = store.onChange('kalvio_user', heard)
   store.set('kalvio_user', '{"id":"2"}')
-  dispatchEvent(new Event('storage'))
+  const tell = () => {
+    dispatchEvent(new Event('storage'))
+    vi.runAllTimers()
+  }
+  tell()
   expect(heard).not.toHaveBeenCalled()
   localStorage.removeItem('kalvio_user')
   store.catchUp()
-  dispatchEvent(new Event('storage'))
+  tell()
   expect(heard.mock.calls).toEqual([['{"id":"2"}']])
+  localStorage.setItem('kalvio_user', '"{}"')
+  tell()
+  expect(heard).toHaveBeenCalledTimes(2)
   stop()
+  vi.useRealTimers()
 })

@@ -90,7 +90,8 @@ export function catchUp(): void {
     }
   }
 }
-addEventListener('storage', catchUp)
+// It writes several values in a row, and they belong together.
+addEventListener('storage', () => setTimeout(catchUp, 50))
 
 /** Every stored value as text. */
 export const storedTexts = (): string[] => Object.values({ ...localStorage })
