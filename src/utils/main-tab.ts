@@ -6,7 +6,9 @@ import * as bus from '@/platform/bus'
 import { isFailure } from '@/platform/failures'
 import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
+import { toast } from '@/platform/toast'
 import type { PendingGroupTarget, PendingNotificationTarget } from '@/types'
+import { translate } from './i18n'
 import { writeLog } from './log'
 import { putOnce } from './markers'
 import { firstOf } from './replies'
@@ -68,7 +70,10 @@ export function switchToMainTab(path: string, fallback = home): boolean {
   const target = setMainTabSource(normalizeMainTabSource(path, fallback))
   const { name } = mainTabs.find((each) => each.path === target) ?? mainTabs[0]
   if (pages.top() === name && pages.depth() === 1) return false
-  pages.replaceAll(name).catch((error: unknown) => log(`${name} did not open:`, error))
+  pages.replaceAll(name).catch((error: unknown) => {
+    log(`${name} did not open:`, error)
+    if (!isFailure(error, 'cancelled')) toast(translate('common.loadFailed'))
+  })
   return true
 }
 

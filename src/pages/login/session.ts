@@ -12,10 +12,8 @@ export interface SignIn extends Credentials {
   rememberMe: boolean
 }
 
-function keepFlag(key: 'kalvio_remember' | 'kalvio_is_global_user', on: boolean): void {
-  if (on) store.set(key, 'true')
-  else store.remove(key)
-}
+/** What went wrong, by its text. */
+export type SignInProblem = 'login.loginFailed' | 'login.notKept'
 
 /** Global users may enter more tenants than their credentials named. */
 function tenantsOf(reply: SignInReply): Tenant[] | null {
@@ -24,30 +22,42 @@ function tenantsOf(reply: SignInReply): Tenant[] | null {
   return [user?.accessible_tenants, reply.accessible_tenants].find(Array.isArray) ?? []
 }
 
-/** Whether somebody is signed in afterwards. Rejects when the server refuses or doesn't answer. */
-export async function signIn({ username, password, tenant, tenants, rememberMe }: SignIn): Promise<boolean> {
+/** Null when somebody is signed in afterwards. Rejects when the server refuses or doesn't answer. */
+export async function signIn({
+  username,
+  password,
+  tenant,
+  tenants,
+  rememberMe,
+}: SignIn): Promise<SignInProblem | null> {
   const { tenant_id, tenant_name, tenant_code } = tenant
   MobileTenant.setTenant(tenant_id, tenant_name || tenant_id, tenant_code)
   const reply = await requestSession({ username, password }, tenant_id)
-  if (!reply?.access_token) return false
+  if (!reply?.access_token) return 'login.loginFailed'
 
-  MobileAuth.setToken(reply.access_token)
-  MobileAuth.startSessionHeartbeat()
   const { user } = reply
-  if (user) {
-    MobileAuth.setUser(user)
-    if (Array.isArray(user.permissions)) MobileAuth.setPermissions(user.permissions)
+  const isKept =
+    MobileAuth.setToken(reply.access_token) &&
+    (!user || MobileAuth.setUser(user)) &&
+    (!Array.isArray(user?.permissions) || MobileAuth.setPermissions(user.permissions))
+  if (!isKept) {
+    MobileAuth.logout()
+    return 'login.notKept'
   }
+  MobileAuth.startSessionHeartbeat()
   if (!MobileAuth.getPermissions().length) {
     await MobileAuth.validateToken()
     // The server didn't know its own token: that has signed out again.
-    if (!MobileAuth.getToken()) return false
+    if (!MobileAuth.getToken()) return 'login.loginFailed'
   }
 
-  keepFlag('kalvio_remember', rememberMe)
+  // The name outlives the sign-out. The password is never stored.
+  if (rememberMe) store.setAll({ kalvio_remember: 'true', kalvio_username: username })
+  else store.remove('kalvio_remember', 'kalvio_username')
   store.set('kalvio_last_tenant_id', tenant_id)
   const global = tenantsOf(reply)
-  keepFlag('kalvio_is_global_user', global !== null)
+  if (global) store.set('kalvio_is_global_user', 'true')
+  else store.remove('kalvio_is_global_user')
   MobileTenant.saveTenantList(global ?? [...tenants])
-  return true
+  return null
 }

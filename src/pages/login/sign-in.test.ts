@@ -5,7 +5,8 @@ import { shownToast } from '@/platform/toast'
 import { openHome } from '@/entry/deep-link'
 import { initLocale } from '@/utils/i18n'
 import { outcomeOf, useServerSettings } from './server-settings'
-import { useSignIn } from './sign-in'
+import { MobileAuth } from '@/utils/mobile-auth'
+import { newForm, useSignIn } from './sign-in'
 import { preselect, useTenants } from './tenants'
 
 interface Sent {
@@ -135,6 +136,25 @@ describe('signing in', () => {
     expect(shownToast.value?.text).toBe(text)
     expect(store.get('kalvio_token')).toBeUndefined()
     expect(openHome).not.toHaveBeenCalled()
+  })
+
+  it('says so on a full phone, and leaves nobody signed in', async () => {
+    vi.spyOn(store, 'set').mockImplementation((key) => key !== 'kalvio_user')
+    await submit(open())
+    expect(shownToast.value?.text).toMatch('手机存储空间已满')
+    expect(store.get('kalvio_token')).toBeUndefined()
+    expect(openHome).not.toHaveBeenCalled()
+  })
+
+  it('remembers the name after the sign-out, as long as it is wanted', async () => {
+    const screen = open()
+    screen.form.rememberMe = true
+    await submit(screen)
+    MobileAuth.logout()
+    expect(newForm()).toEqual({ username: 'wang', password: '', rememberMe: true })
+    screen.form.rememberMe = false
+    await submit(screen)
+    expect(newForm().username).toBe('')
   })
 
   it('says so when home does not open, and signs out again', async () => {

@@ -1,5 +1,6 @@
 import { reactive, watch } from 'vue'
 import { useBusy } from '@/composables/busy'
+import * as store from '@/platform/store'
 import { toast } from '@/platform/toast'
 import { failureText, statusOf } from '@/utils/failure'
 import { translate as t } from '@/utils/i18n'
@@ -21,7 +22,7 @@ export interface SignInForm {
 
 export function newForm(): SignInForm {
   const rememberMe = MobileAuth.isRemembered()
-  return { username: (rememberMe && MobileAuth.getUser()?.username) || '', password: '', rememberMe }
+  return { username: (rememberMe && store.get('kalvio_username')) || '', password: '', rememberMe }
 }
 
 export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSettings) {
@@ -41,7 +42,7 @@ export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSe
     if (settings.hasUnsavedServerAddressChange.value) return t('login.saveServerAddressFirst')
     if (tenants.verifying.value) return t('login.verifying')
     await tenants.verifyCredentials()
-    if (!tenants.verified.value) return tenants.error.value || t('login.verifyTenantFirst')
+    if (!tenants.verified.value) return tenants.problem.value?.text || t('login.verifyTenantFirst')
     return tenants.selectedTenant.value ? '' : t('login.selectTenant')
   }
 
@@ -58,13 +59,14 @@ export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSe
     const { username, password, rememberMe } = form
     try {
       const credentials = { username: username.trim(), password }
-      if (!(await signIn({ ...credentials, tenant, tenants: tenants.tenantList.value, rememberMe }))) {
-        toast(t('login.loginFailed'))
+      const problem = await signIn({ ...credentials, tenant, tenants: tenants.tenantList.value, rememberMe })
+      if (problem) {
+        toast(t(problem), { duration: 3000 })
         return
       }
     } catch (error) {
       writeLog('error', 'pages/login/login', '[Login] sign-in failed:', error)
-      const text = failureText(error, { server: true, fallback: '登录失败' })
+      const text = failureText(error, { server: true, fallback: t('login.refused') })
       toast((statusOf(error) && text) || t('login.loginFailed'))
       return
     }

@@ -4,7 +4,7 @@ import { useLatest } from '@/composables/latest'
 import { useTimer } from '@/composables/screen'
 import * as store from '@/platform/store'
 import type { Off, Tenant } from '@/types'
-import { failureText } from '@/utils/failure'
+import { failureText, statusOf } from '@/utils/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileTenant } from '@/utils/mobile-tenant'
@@ -27,7 +27,8 @@ export function useTenants(form: Credentials) {
   const tenantList = shallowRef<Tenant[]>([])
   const selectedTenant = shallowRef<Tenant>()
   const verifying = ref(false)
-  const error = ref('')
+  /** Why the credentials opened nothing: they are wrong, or nobody could say. */
+  const problem = shallowRef<{ text: string; isRefusal: boolean } | null>(null)
   const lastCredentials = shallowRef<Credentials | null>(null)
   const latest = useLatest()
   const timers = useTimer()
@@ -45,7 +46,7 @@ export function useTenants(form: Credentials) {
     latest.drop()
     verifying.value = false
     lastCredentials.value = null
-    error.value = ''
+    problem.value = null
     tenantList.value = []
     selectedTenant.value = undefined
   }
@@ -56,7 +57,6 @@ export function useTenants(form: Credentials) {
     if (!username || !password || verifying.value || verified.value) return
     const isCurrent = latest.start()
     verifying.value = true
-    error.value = ''
     try {
       const reply = await requestVerification({ username, password })
       if (!isCurrent()) return
@@ -64,15 +64,16 @@ export function useTenants(form: Credentials) {
       tenantList.value = open.length ? open : [getDefaultTenantOption()]
       selectedTenant.value = preselect(tenantList.value, store.get('kalvio_last_tenant_id'), reply)
       lastCredentials.value = { username, password }
+      problem.value = null
     } catch (failure) {
       if (!isCurrent()) return
       resetTenantState()
-      error.value = failureText(failure, {
-        status: { 401: '用户名或密码错误' },
-        server: true,
-        fallback: '验证失败',
-      })!
-      writeLog('warn', 'pages/login/login', '[Login] credentials not verified:', error.value)
+      const isRefusal = statusOf(failure) === 401
+      const text = isRefusal
+        ? t('login.wrongCredentials')
+        : failureText(failure, { server: true, fallback: t('login.verifyFailed') })!
+      problem.value = { text, isRefusal }
+      writeLog('warn', 'pages/login/login', '[Login] credentials not verified:', text)
     } finally {
       if (latest.isLast(isCurrent)) verifying.value = false
     }
@@ -87,6 +88,7 @@ export function useTenants(form: Credentials) {
   function typed(): void {
     latest.drop()
     verifying.value = false
+    problem.value = null
     debouncedVerify()
   }
   watch(
@@ -102,7 +104,6 @@ export function useTenants(form: Credentials) {
   /** What the picker shows while there is nothing to pick. */
   const currentTenantName = computed(() => {
     if (verifying.value) return t('login.verifying')
-    if (error.value) return error.value
     return t(verified.value ? 'login.selectTenant' : 'login.enterCredentialsFirst')
   })
 
@@ -112,7 +113,7 @@ export function useTenants(form: Credentials) {
     selectedTenant: computed(() => selectedTenant.value),
     verified,
     verifying: readonly(verifying),
-    error: readonly(error),
+    problem,
     currentTenantName,
     resetTenantState,
     verifyCredentials,
