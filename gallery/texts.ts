@@ -19,6 +19,8 @@ const samples = {
     ja: 'QD-1 天井走行クレーン',
   },
   place: { 'zh-CN': '二号厂房 / 东侧井道', en: 'Workshop 2 / Eastern hoistway', ja: '第2工場 / 東側昇降路' },
+  all: { 'zh-CN': '全部状态', en: 'All states', ja: 'すべての状態' },
+  clear: { 'zh-CN': '清除', en: 'Clear', ja: '解除' },
   pending: { 'zh-CN': '待处理', en: 'Pending', ja: '未対応' },
   running: { 'zh-CN': '进行中', en: 'In progress', ja: '進行中' },
   done: { 'zh-CN': '已完成', en: 'Completed', ja: '完了' },
