@@ -163,3 +163,23 @@ it('books each part exactly once, whatever fails and whenever the app is closed'
   }
   expect(wrong).toEqual([])
 })
+
+it('lets nobody wait in front of a silent server, and shows a late refusal in the profile', async () => {
+  const { sendOrQueue } = await import('./offline-queue')
+  const { OfflineStorage } = await import('@/utils/offline-storage')
+  store.set('kalvio_tenant_id', 'silent')
+  const write = { url, body: { content: 'noisy' }, type: 'comment', workOrderId: 'WO-1' } as const
+  const refuse = async () => {
+    await wait(30_000)
+    throw new RequestError('closed', 422)
+  }
+  const from = Date.now()
+  expect(await pass(sendOrQueue(refuse, write))).toHaveProperty('queued')
+  expect(Date.now() - from).toBeLessThan(10_000)
+  expect(await pass(OfflineStorage.getPendingRequests())).toHaveLength(1)
+  // The rest of a series doesn't try what has just failed.
+  expect(await pass(sendOrQueue(null, write))).toHaveProperty('queued')
+  await pass(wait(40_000))
+  expect(await pass(OfflineStorage.getFailedRequests())).toMatchObject([{ error: 'closed' }])
+  expect(await pass(OfflineStorage.getPendingRequests())).toMatchObject([{ retryCount: 0 }])
+})

@@ -1,5 +1,5 @@
 /** Writes that must not get lost without a network. */
-import type { OfflineRequest, OfflineRequestType, QueuedFile } from '@/types'
+import type { Off, OfflineRequest, OfflineRequestType, Owner, QueuedFile } from '@/types'
 import { statusOf } from '@/utils/failure'
 import { isRefusal } from '@/utils/offline-replay'
 import { OfflineStorage } from '@/utils/offline-storage'
@@ -27,16 +27,20 @@ export interface QueuedWrite {
 
 export type Sent<R> = { sent: R } | { queued: string } | { refused: unknown }
 
+/** Nobody waits longer in front of a form whose entry is safe already. */
+const patience = 8000
+
 /**
  * Sends a write; without an answer it waits in the offline queue of this user and tenant, also when the session ends on
  * the way. What the server refuses, and what nobody signed in has sent, is the caller's to tell. Rejects when it was
- * neither sent nor stored.
+ * neither sent nor stored. After a few seconds of silence it counts as queued, and goes on by itself. `null` only stores
+ * it: for the rest of a series, once the network is known to be gone.
  */
-export async function sendOrQueue<R>(send: () => Promise<R>, write: QueuedWrite): Promise<Sent<R>> {
+export async function sendOrQueue<R>(send: (() => Promise<R>) | null, write: QueuedWrite): Promise<Sent<R>> {
   const { url, body, type, workOrderId, meta, files, fields } = write
   const owner = currentOwner()
   const signedIn = write.signedIn ?? Boolean(storedToken())
-  const attempt = OfflineStorage.newAttempt()
+  const attempt = send ? OfflineStorage.newAttempt() : undefined
   const keep = () =>
     OfflineStorage.addOfflineRequest(
       url,
@@ -47,26 +51,54 @@ export async function sendOrQueue<R>(send: () => Promise<R>, write: QueuedWrite)
       { attempt, fields },
       owner,
     )
+  if (!send) return { queued: await keep() }
 
   // Stored before it goes out: the phone may close the app in the middle. A full device needn't keep it from going.
-  let id = await keep().catch(() => '')
+  const id = await keep().catch(() => '')
   const release = OfflineStorage.holdRequest(id)
-  let reply: R
+  const entry: Entry = { id, owner, signedIn, keep, release, isLeft: false }
+  const ending = end(send(), entry)
+  if (!id || !signedIn) return ending
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const silence = new Promise<Sent<R>>((resolve) => {
+    timer = setTimeout(() => {
+      entry.isLeft = true
+      release()
+      resolve({ queued: id })
+    }, patience)
+  })
+  return Promise.race([ending, silence]).finally(() => clearTimeout(timer))
+}
+
+interface Entry {
+  /** '' for one that could not be stored. */
+  id: string
+  owner: Owner
+  signedIn: boolean
+  keep(): Promise<string>
+  release: Off
+  /** Its form has been told that it waits: whatever happens now shows in the profile. */
+  isLeft: boolean
+}
+
+async function end<R>(sending: Promise<R>, entry: Entry): Promise<Sent<R>> {
+  const { id, owner, release } = entry
   try {
-    reply = await send()
+    const sent = await sending
+    // One that the device won't let go of is at least not sent again from here.
+    if (id) await OfflineStorage.completeRequest(id, owner).then(release, () => {})
+    return { sent }
   } catch (error) {
-    if (!signedIn || isRefusal(statusOf(error))) {
-      if (id) await OfflineStorage.removeRequest(id, owner).catch(() => {})
+    if (!entry.signedIn || isRefusal(statusOf(error))) {
+      if (entry.isLeft) await OfflineStorage.refuseRequest(id, error, owner)
+      else if (id) await OfflineStorage.removeRequest(id, owner).catch(() => {})
       return { refused: error }
     }
-    id ||= await keep()
-    await OfflineStorage.endAttempt(id, error, owner)
+    const queued = id || (await entry.keep())
+    await OfflineStorage.endAttempt(queued, error, owner)
     release()
-    return { queued: id }
+    return { queued }
   }
-  // One that the device won't let go of is at least not sent again from here.
-  if (id) await OfflineStorage.completeRequest(id, owner).then(release, () => {})
-  return { sent: reply }
 }
 
 /** Rows for the writes of this user and tenant that still wait, in the order in which they were made. */

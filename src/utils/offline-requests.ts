@@ -116,6 +116,13 @@ export async function endAttempt(id: string, error: unknown, owner: Owner): Prom
   await changeRequest(id, edit, owner).catch(() => {})
 }
 
+/** The server refuses a write whose form nobody looks at any more: the profile tells it, with the reason. */
+export async function refuseRequest(id: string, problem: unknown, owner: Owner): Promise<void> {
+  const error = problem instanceof Error ? problem.message : String(problem)
+  const edit = () => ({ status: 'failed', error, lastAttempt: Date.now(), attempt: undefined }) as const
+  await changeRequest(id, edit, owner).catch(() => {})
+}
+
 export async function updateRequestStatus(
   id: string,
   status: OfflineRequest['status'],
