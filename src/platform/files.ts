@@ -16,7 +16,7 @@ export async function read(file: string, as: 'bytes' | 'base64' | 'dataUrl'): Pr
   return as === 'dataUrl' ? text : text.slice(text.indexOf(',') + 1)
 }
 
-function asDataUrl(data: Blob): Promise<string> {
+export function asDataUrl(data: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()
     reader.addEventListener('load', () => resolve(reader.result as string))
