@@ -1,0 +1,59 @@
+/** What the lists of the task center are narrowed down to. Both views share it. */
+import { computed, reactive } from 'vue'
+import { translate } from '@/utils/i18n'
+
+export const statusKeys = {
+  all: 'tasks.statusAll',
+  pending: 'tasks.statusPending',
+  pending_approval: 'tasks.statusPendingApproval',
+  'in-progress': 'tasks.statusInProgress',
+  completed: 'tasks.statusCompleted',
+  cancelled: 'tasks.statusCancelled',
+  rated: 'tasks.statusRated',
+}
+
+/** The server knows the types by these words, whatever the language. */
+export const typeKeys = {
+  all: 'tasks.typeAll',
+  定期检查: 'tasks.typeRegularCheck',
+  巡检: 'tasks.typePatrol',
+  预防性维护: 'tasks.typePreventive',
+  强制检验: 'tasks.typeMandatoryInspection',
+  故障维修: 'tasks.typeFaultRepair',
+  改进升级: 'tasks.typeImprovement',
+  校准: 'tasks.typeCalibration',
+  安装: 'tasks.typeInstallation',
+  大修: 'tasks.typeOverhaul',
+  工具维护: 'tasks.typeToolMaintenance',
+}
+
+const childrenKeys = { false: 'tasks.hideHierarchyChildren', true: 'tasks.showHierarchyChildren' }
+
+function optionsOf<T extends string>(keys: Record<T, string>) {
+  return (Object.keys(keys) as T[]).map((value) => ({ value, label: translate(keys[value]) }))
+}
+
+export interface TaskFilters {
+  search: string
+  status: keyof typeof statusKeys
+  type: keyof typeof typeKeys
+  /** Whether single orders that belong to a group are listed too; sent as this text. */
+  children: 'true' | 'false'
+}
+
+export function useFilters() {
+  const filters = reactive<TaskFilters>({ search: '', status: 'all', type: 'all', children: 'false' })
+  return {
+    filters,
+    statusOptions: computed(() => optionsOf(statusKeys)),
+    typeOptions: computed(() => optionsOf(typeKeys)),
+    childrenOptions: computed(() => optionsOf(childrenKeys)),
+  }
+}
+
+/** The part of a request that the filters make; what isn't set isn't sent. */
+export const filterParams = ({ search, status, type }: TaskFilters) => ({
+  search: search.trim() || undefined,
+  status: status === 'all' ? undefined : status,
+  type: type === 'all' ? undefined : type,
+})

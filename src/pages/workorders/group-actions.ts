@@ -1,0 +1,66 @@
+/** What the card of a group can do with it. Each action has its module, and a panel that the screen draws. */
+import { shallowRef } from 'vue'
+import { openBatchInspection } from '@/composables/batch'
+import { resolveRecordId } from '@/composables/approvals'
+import { useBusy } from '@/composables/busy'
+import { useSop } from '@/composables/sop'
+import * as pages from '@/platform/pages'
+import { toast } from '@/platform/toast'
+import { childrenOf } from '@/records/orders'
+import type { HierarchyGroup } from '@/types'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+
+export interface GroupActionOptions {
+  /** Something about a group has changed: its list reads it again. */
+  changed(): unknown
+}
+
+export function useGroupActions({ changed }: GroupActionOptions) {
+  const sop = useSop()
+  const running = useBusy()
+  const materialGroup = shallowRef<HierarchyGroup | null>(null)
+
+  return {
+    changed,
+    sop,
+
+    inspect: (group: HierarchyGroup) =>
+      running.run(async () => {
+        const orders = childrenOf(group)
+        if (!orders.length) {
+          toast(translate('tasks.noAvailableWO'))
+          return
+        }
+        await openBatchInspection({
+          groupId: group.hierarchy_group_id,
+          groupName: group.hierarchy_plan_name ?? '',
+          orders,
+          from: 'workorders',
+        })
+      }),
+    viewSop: (group: HierarchyGroup) => sop.openGroup(childrenOf(group), group.hierarchy_group_id),
+
+    materialGroup,
+    openMaterial(group: HierarchyGroup): void {
+      if (childrenOf(group).length) materialGroup.value = group
+      else toast(translate('tasks.noAvailableWO'))
+    },
+
+    viewApproval: (group: HierarchyGroup) =>
+      running.run(async () => {
+        let id = ''
+        try {
+          id = await resolveRecordId(group, { own: false, retry: false })
+        } catch (error) {
+          writeLog('warn', 'pages/workorders', '[GroupApproval]', error)
+          toast(translate('tasks.approvalQueryFailed'))
+          return
+        }
+        if (id) await pages.push('approval-detail', { id })
+        else toast(translate('tasks.approvalNotFound'))
+      }),
+  }
+}
+
+export type GroupActions = ReturnType<typeof useGroupActions>

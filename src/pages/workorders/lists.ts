@@ -1,0 +1,66 @@
+/** The two lists of the task center: single orders, and groups of orders. */
+import { computed } from 'vue'
+import { usePagedList } from '@/composables/paged-list'
+import type { HierarchyGroup, WorkOrder } from '@/types'
+import { getHierarchyGroups, getWorkOrders } from '@/utils/api'
+import { readTime } from '@/utils/format'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { readList } from '@/utils/replies'
+import { filterParams, type TaskFilters } from './filters'
+import { markQueuedRatings } from './queued-ratings'
+
+const orderPageSize = 60
+const groupPageSize = 10
+
+const failed = (tag: string, key: string) => (error: unknown) => {
+  writeLog('error', 'pages/workorders', tag, error)
+  return translate(key)
+}
+
+export function useOrderList(filters: TaskFilters) {
+  const list = usePagedList<WorkOrder>({
+    id: (order) => order.work_order_id,
+    about: () => JSON.stringify(filters),
+    async load(page) {
+      const reply = await getWorkOrders({
+        page,
+        page_size: orderPageSize,
+        ...filterParams(filters),
+        include_hierarchy_children: filters.children,
+      })
+      const rows = readList<WorkOrder>(reply)
+      const total = Array.isArray(reply) ? undefined : Number(reply?.total) || undefined
+      return { rows, total, more: rows.length >= orderPageSize }
+    },
+    failed: failed('[Workorders]', 'common.loadFailed'),
+  })
+  const madeAt = (order: WorkOrder) => readTime(order.created_at)?.getTime() ?? 0
+  return {
+    list,
+    /** Newest first. Orders of a group are hidden unless they are asked for, also when the server sent them. */
+    shown: computed(() =>
+      list.rows.value
+        .filter((order) => filters.children === 'true' || !order.hierarchy_group_id)
+        .toSorted((one, other) => madeAt(other) - madeAt(one)),
+    ),
+  }
+}
+
+export function useGroupList(filters: TaskFilters) {
+  const list = usePagedList<HierarchyGroup>({
+    id: (group) => group.hierarchy_group_id,
+    about: () => JSON.stringify(filterParams(filters)),
+    async load(page) {
+      const reply = await getHierarchyGroups({ page, page_size: groupPageSize, ...filterParams(filters) })
+      return {
+        rows: (reply?.groups ?? []).map((group) => ({ ...group, isGroup: true })),
+        total: Number(reply?.total_groups) || 0,
+        more: page < (Number(reply?.total_pages) || 1),
+      }
+    },
+    prepare: markQueuedRatings,
+    failed: failed('[Hierarchy]', 'tasks.loadHierarchyFailed'),
+  })
+  return { list }
+}
