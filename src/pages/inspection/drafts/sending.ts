@@ -1,0 +1,115 @@
+/** Brings the draft of an order to the server: its pictures first, then its answers beside those of others. */
+import type { Owner } from '@/types'
+import { getChecklistDraft, saveChecklistDraft } from '@/utils/api'
+import { firstOf } from '@/utils/replies'
+import { isItemCompleted } from '../checklist/completeness'
+import type { ChecklistItem } from '../checklist/item'
+import { buildSubmitChecklistPayload } from '../checklist/payload'
+import { normalizePhotos } from '../checklist/reading'
+import { uploadWaiting } from '../photos/uploading'
+import {
+  changeDraft,
+  loadDraft,
+  newSavedAt,
+  noteSent,
+  type InspectionDraft,
+  type StoredDraft,
+} from './draft-store'
+import { mergeDraft } from './merge'
+import { readServerDraft, type ServerDraft } from './reading'
+
+/** Files of this phone mean nothing elsewhere: of photos only the uploaded ones go. */
+export function buildServerDraftPayload({ workOrder, checklist, savedAt }: InspectionDraft) {
+  const items = checklist as ChecklistItem[]
+  const sent = buildSubmitChecklistPayload(items, { forServerDraft: true })
+  return {
+    workOrder: {
+      work_order_id: workOrder?.work_order_id ?? '',
+      equipment_id: workOrder?.equipment_id ?? '',
+      equipment_name: workOrder?.equipment_name ?? '',
+      template_id: firstOf(workOrder, ['template_id', 'checklist_template_id'], 'filled') ?? '',
+      is_completed: Boolean(workOrder?.is_completed),
+    },
+    checklist: items.map((item, index) => ({
+      ...item,
+      ...sent[index],
+      photos: sent[index]!.photos ?? [],
+      photos_json: sent[index]!.photos_json ?? [],
+      photo_urls: sent[index]!.photo_urls ?? [],
+      photo: '',
+      signature_url: sent[index]!.signature_url ?? null,
+      completed: isItemCompleted(item),
+    })),
+    savedAt,
+  }
+}
+
+/** An order with its answers, on the screen or only on the phone. */
+export interface Draftable {
+  id: string
+  owner: Owner
+  items: readonly ChecklistItem[]
+  /** `savedAt` of the server's draft that is known here already. */
+  basis?: string
+  /** Takes over the answers that others have given since. */
+  fill(draft: ServerDraft): void
+  /** Stores the present state; null when there is nothing to send. */
+  store(): Promise<StoredDraft | null>
+}
+
+/** 'waiting': pictures are still on this phone. */
+export type Sending = 'sent' | 'waiting' | 'nothing'
+
+export const photosWait = 'pending photos not uploaded'
+
+/** Rejects when the answers didn't reach the server. They are on the phone all the same. */
+export async function sendDraft(order: Draftable): Promise<Sending> {
+  const { id, owner } = order
+  const { failed, refused } = await uploadWaiting(id, order.items)
+  if (failed) {
+    const stored = await order.store()
+    if (stored) await noteSent(id, owner, stored, photosWait)
+    return 'waiting'
+  }
+  // What it replaces is read first: nobody's answers may vanish under those of this phone.
+  const server = readServerDraft(await getChecklistDraft(id))
+  if (server && server.savedAt !== order.basis) order.fill(server)
+  const stored = await order.store()
+  if (!stored) return 'nothing'
+  try {
+    await saveChecklistDraft(id, buildServerDraftPayload(stored.draft))
+  } catch (error) {
+    await noteSent(id, owner, stored, error instanceof Error ? error.message : String(error))
+    throw error
+  }
+  order.basis = stored.draft.savedAt
+  await noteSent(id, owner, stored, refused ? photosWait : undefined)
+  return refused ? 'waiting' : 'sent'
+}
+
+/** The same for an order that isn't open. */
+export async function sendStoredDraft(id: string, owner: Owner): Promise<Sending> {
+  const stored = await loadDraft(id, owner)
+  if (!stored || stored.synced || stored.draft.na || !stored.draft.checklist.length) return 'nothing'
+  const { draft } = stored
+  const items = structuredClone(draft.checklist) as ChecklistItem[]
+  for (const item of items) item.photos = normalizePhotos(item.photos)
+  const order: Draftable = {
+    id,
+    owner,
+    items,
+    basis: draft.basis,
+    fill({ checklist, savedAt }) {
+      mergeDraft(items, checklist, { onlyOpen: true })
+      order.basis = savedAt
+    },
+    // Opened meanwhile in another tab, it may have changed: then that state stays, and is sent from there.
+    store: () =>
+      changeDraft(id, owner, (now) =>
+        now && now.savedAt !== draft.savedAt
+          ? now
+          : { ...draft, checklist: items, basis: order.basis, savedAt: draft.savedAt || newSavedAt() },
+      ),
+  }
+  return sendDraft(order)
+}

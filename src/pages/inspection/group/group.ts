@@ -1,0 +1,117 @@
+/** The orders of a group, on one screen one after the other. */
+import { computed, reactive, type ComputedRef } from 'vue'
+import type { Owner } from '@/types'
+import { writeLog } from '@/utils/log'
+import { system } from '@/platform/system'
+import { isItemCompleted } from '../checklist/completeness'
+import { getChecklistSummaryStatus } from '../checklist/summary'
+import { changeMark } from '../drafts/draft-store'
+import type { Inspection } from '../inspection'
+import type { Wanted } from '../query'
+import { batchCompletedCount, canSubmitGroup, type Child } from './child'
+import { loadChild, loadGroup, prefetchSnapshot, readDraftState } from './loading'
+
+export interface Group {
+  /** In the order in which they are walked through; empty outside a group. */
+  readonly children: Child[]
+  readonly state: { loading: boolean; failure: unknown }
+  readonly done: ComputedRef<number>
+  readonly canSubmit: ComputedRef<boolean>
+  /** Answers the first order's id; '' when the orders could not be found out. */
+  load(): Promise<string>
+  /** Asks again for one that could not be loaded. */
+  loadAgain(id: string): Promise<void>
+  /** Fills in what was entered for the orders that aren't open, and fetches their checklists ahead. */
+  readDrafts(opened: string): Promise<void>
+  /** Brings the entry of an open order up to date. */
+  follow(inspection: Inspection): void
+  markNa(id: string, reason: string): Promise<void>
+  clearNa(id: string): Promise<void>
+}
+
+export function createGroup(
+  { groupId, workOrderIds }: Wanted,
+  owner: Owner,
+  find: (id: string) => Inspection | undefined,
+): Group {
+  const children = reactive<Child[]>([])
+  const state = reactive({ loading: false, failure: undefined as unknown })
+  const childOf = (id: string) => children.find((child) => child.id === id)
+
+  function follow({ id, state: { order, items, na }, readOnly }: Inspection): void {
+    const child = childOf(id)
+    if (!child || !items.length) return
+    const complete = readOnly || items.every(isItemCompleted)
+    Object.assign(child, {
+      record: order ?? child.record,
+      na,
+      complete,
+      status: complete ? getChecklistSummaryStatus(items) : '',
+    })
+  }
+
+  async function setNa(id: string, reason: string): Promise<void> {
+    const inspection = find(id)
+    const child = childOf(id)
+    if (inspection?.state.phase === 'ready') {
+      if (reason) inspection.markNa(reason)
+      else inspection.clearNa()
+      follow(inspection)
+      await inspection.save()
+      return
+    }
+    await changeMark(id, owner, reason, child?.record ?? null)
+    if (child) child.na = reason
+  }
+
+  return {
+    children,
+    state,
+    done: computed(() => batchCompletedCount(children)),
+    canSubmit: computed(() => canSubmitGroup(children)),
+    follow,
+
+    async load() {
+      Object.assign(state, { loading: true, failure: undefined })
+      try {
+        const found = workOrderIds.length
+          ? await Promise.all(workOrderIds.map(loadChild))
+          : groupId
+            ? await loadGroup(groupId)
+            : []
+        children.splice(0, children.length, ...found)
+      } catch (error) {
+        writeLog('error', 'pages/inspection', '[Inspection] group not loaded:', groupId, error)
+        state.failure = error
+      }
+      state.loading = false
+      return children[0]?.id ?? ''
+    },
+
+    async loadAgain(id) {
+      const found = await loadChild(id)
+      const child = childOf(id)
+      if (child && found.record) Object.assign(child, found, await readDraftState(found, owner))
+    },
+
+    async readDrafts(opened) {
+      const closed = children.filter((child) => child.id !== opened)
+      for (const child of closed) {
+        // One after the other: the order on the screen needs the network too.
+        // oxlint-disable-next-line no-await-in-loop
+        const found = await readDraftState(child, owner)
+        if (!find(child.id)) Object.assign(child, found)
+      }
+      for (const child of closed) {
+        if (!system.online()) return
+        // oxlint-disable-next-line no-await-in-loop
+        await prefetchSnapshot(child, owner).catch((error: unknown) =>
+          writeLog('warn', 'pages/inspection', '[Inspection] not fetched ahead:', child.id, error),
+        )
+      }
+    },
+
+    markNa: (id, reason) => setNa(id, reason),
+    clearNa: (id) => setNa(id, ''),
+  }
+}

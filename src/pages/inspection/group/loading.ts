@@ -1,0 +1,74 @@
+/** The orders of a group, from the server or, without a network, as the phone saw them last. */
+import type { Owner, WorkOrder } from '@/types'
+import { getChecklistDraft, getGroupWorkOrders, getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
+import { statusOf } from '@/utils/failure'
+import { writeLog } from '@/utils/log'
+import { isRefusal } from '@/utils/offline-replay'
+import { OfflineStorage } from '@/utils/offline-storage'
+import { readList } from '@/utils/replies'
+import { readChecklist } from '../checklist/reading'
+import { loadDraft } from '../drafts/draft-store'
+import { readServerDraft } from '../drafts/reading'
+import { saveInspectionSnapshot } from '../snapshot'
+import { newChild, statusFromDraft, type Child } from './child'
+
+const log = (text: string, ...parts: unknown[]) =>
+  writeLog('warn', 'pages/inspection', `[Inspection] ${text}`, ...parts)
+
+const keepCopies = (orders: WorkOrder[]) =>
+  OfflineStorage.cacheWorkOrders(orders).catch((error: unknown) => log('orders not cached:', error))
+
+/** One that can't be loaded stays in the group, without a record. */
+export async function loadChild(id: string): Promise<Child> {
+  try {
+    const order = await getWorkOrder(id)
+    if (order) void keepCopies([{ ...order, work_order_id: id }])
+    return newChild(id, order)
+  } catch (error) {
+    log('order of the group not loaded:', id, error)
+    const cached = isRefusal(statusOf(error))
+      ? null
+      : await OfflineStorage.getCachedWorkOrder(id).catch(() => null)
+    return newChild(id, cached)
+  }
+}
+
+/** Rejects when nobody can tell which orders belong to the group. */
+export async function loadGroup(groupId: string): Promise<Child[]> {
+  try {
+    const orders = readList<WorkOrder>(await getGroupWorkOrders(groupId))
+    void keepCopies(orders)
+    return orders.map((order) => newChild(order.work_order_id, order))
+  } catch (error) {
+    const cached = isRefusal(statusOf(error))
+      ? []
+      : await OfflineStorage.getCachedWorkOrders().catch(() => [])
+    const orders = cached.filter((order) => order.hierarchy_group_id === groupId)
+    if (!orders.length) throw error
+    return orders.map((order) => newChild(order.work_order_id, order))
+  }
+}
+
+/** What was entered for an order that isn't open. The server is asked only when the phone has nothing. */
+export async function readDraftState(child: Child, owner: Owner): Promise<Partial<Child>> {
+  const stored = await loadDraft(child.id, owner)
+  const own = stored?.draft.checklist ?? []
+  const na = stored?.draft.na ?? ''
+  if (child.complete) return { na }
+  if (own.length) return { na, ...statusFromDraft(own) }
+  const theirs = await getChecklistDraft(child.id)
+    .then(readServerDraft)
+    .catch((error: unknown) => log('draft of the server not read:', child.id, error))
+  return { na, ...statusFromDraft(theirs?.checklist ?? null) }
+}
+
+/** Fetches a checklist ahead: in the cellar there may be no network. */
+export async function prefetchSnapshot({ id, record }: Child, owner: Owner): Promise<void> {
+  if (!record || (await OfflineStorage.hasSnapshot(id, owner))) return
+  const checklist = readChecklist(await getWorkOrderChecklist(id))
+  const savedAt = new Date().toISOString()
+  await saveInspectionSnapshot(
+    { workOrderId: id, workOrder: record, checklist, savedAt, prefetched: true },
+    owner,
+  )
+}

@@ -1,0 +1,207 @@
+import { nextTick } from 'vue'
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { RequestError } from '@/utils/api'
+import { ensureTexts } from '@/utils/i18n'
+import { OfflineStorage } from '@/utils/offline-storage'
+import { selectOption, setVerdict } from './checklist/answers'
+import { loadDraft } from './drafts/draft-store'
+import { sendStoredDraft } from './drafts/sending'
+import { createInspection } from './inspection'
+import { openInspection } from './opening'
+import { saveInspectionSnapshot } from './snapshot'
+
+const api = vi.hoisted(() => ({
+  getWorkOrder: vi.fn(),
+  getWorkOrderChecklist: vi.fn(),
+  getChecklistDraft: vi.fn(),
+  saveChecklistDraft: vi.fn(),
+  uploadWorkOrderFile: vi.fn(),
+}))
+vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...api }))
+
+const owner = { userId: 'U-1', tenantId: 'T-1' }
+const lost = () => Promise.reject(new RequestError('no network'))
+const text = (id: number, value = '') => ({ item_id: id, type: 'text', value })
+let number = 0
+let id = ''
+
+beforeAll(() => ensureTexts())
+beforeEach(() => {
+  vi.resetAllMocks()
+  id = `WO-${++number}`
+  api.getWorkOrder.mockResolvedValue({ status: 'in-progress' })
+  api.getWorkOrderChecklist.mockResolvedValue({ items: [text(1), text(2), text(3)] })
+  api.getChecklistDraft.mockResolvedValue({})
+  api.saveChecklistDraft.mockResolvedValue({})
+})
+
+async function open() {
+  const inspection = createInspection(id, owner)
+  await openInspection(inspection)
+  return inspection
+}
+type Opened = Awaited<ReturnType<typeof open>>
+const values = ({ state }: Opened) => state.items.map((item) => item.result_value)
+const stored = async () => (await loadDraft(id, owner))?.draft.checklist.map((item) => item.result_value)
+const theirs = (savedAt: string, ...checklist: object[]) => ({ savedAt, checklist })
+
+describe('opening', () => {
+  it('saves nothing until the checklist is there, nor when nothing was changed', async () => {
+    const inspection = createInspection(id, owner)
+    const opening = openInspection(inspection)
+    await inspection.close()
+    await opening
+    await inspection.close()
+    expect(await loadDraft(id, owner)).toBeNull()
+  })
+
+  it('shows what this phone and others have entered', async () => {
+    api.getChecklistDraft.mockResolvedValue(theirs('1', text(1, 'theirs'), text(2, 'theirs')))
+    const first = await open()
+    first.state.items[0]!.result_value = 'mine'
+    await first.close()
+    expect(values(await open())).toEqual(['mine', 'theirs', ''])
+  })
+
+  it('shows the stored checklist when nobody can be reached, and puts a late one below what was entered', async () => {
+    await (await open()).close()
+    const first = await open()
+    await saveInspectionSnapshot(
+      { workOrderId: id, workOrder: null, checklist: first.state.items, savedAt: '' },
+      owner,
+    )
+    api.getWorkOrder.mockImplementation(lost)
+    const opened = createInspection(id, owner)
+    expect(await openInspection(opened)).toHaveProperty('snapshot')
+    const writing = opened.state.items[0]!
+    writing.result_value = 'offline'
+
+    api.getWorkOrder.mockResolvedValue({ status: 'in-progress' })
+    api.getWorkOrderChecklist.mockResolvedValue([text(1), text(4, 'new')])
+    await openInspection(opened)
+    expect(values(opened)).toEqual(['offline', 'new'])
+    expect(opened.state.items[0]).toBe(writing)
+  })
+
+  it('tells a refusal, and "nobody reached" without a stored checklist, as failures', async () => {
+    api.getWorkOrderChecklist.mockRejectedValue(new RequestError('gone', 404))
+    await expect(open()).rejects.toThrow('gone')
+    api.getWorkOrderChecklist.mockImplementation(lost)
+    await expect(open()).rejects.toThrow('no network')
+  })
+})
+
+describe('saving', () => {
+  it('finds every answer that was there a second before, whenever the app ends', async () => {
+    api.getWorkOrderChecklist.mockResolvedValue(Array.from({ length: 120 }, (_, at) => text(at)))
+    const { state } = await open()
+    const entered: { at: number; item: number; value: string }[] = []
+    const end = Date.now() + 2500
+    let moments = 0
+    while (Date.now() < end) {
+      const item = Math.floor(Math.random() * 120)
+      const value = `${entered.length}`
+      state.items[item]!.result_value = value
+      entered.push({ at: Date.now(), item, value })
+      await new Promise((resolve) => setTimeout(resolve, Math.random() * 40))
+      if (Math.random() > 0.2) continue
+      // What a closed app leaves is what the device holds at this moment.
+      const now = Date.now()
+      const found = await stored()
+      const latest = new Map(entered.map((each) => [each.item, each]))
+      for (const { at, item: of, value: wanted } of latest.values()) {
+        if (now - at > 1000) expect(found?.[of], `item ${of}`).toBe(wanted)
+      }
+      moments++
+    }
+    expect(moments).toBeGreaterThan(5)
+  })
+
+  it('keeps what two tabs enter in one order', async () => {
+    const [one, other] = [await open(), await open()]
+    one.state.items[0]!.result_value = 'a'
+    await one.save()
+    other.state.items[1]!.result_value = 'b'
+    await other.save()
+    expect(await stored()).toEqual(['a', 'b', ''])
+  })
+
+  it('keeps a draft beside the database when that refuses it, until it takes one again', async () => {
+    const inspection = await open()
+    const refuse = vi.spyOn(OfflineStorage, 'changeDraft').mockRejectedValue(new Error('full'))
+    inspection.state.items[0]!.result_value = 'a'
+    expect(await inspection.save()).toBe(true)
+    expect(await stored()).toEqual(['a', '', ''])
+    expect(await loadDraft(id, { ...owner, userId: 'U-2' })).toBeNull()
+    refuse.mockRestore()
+    inspection.state.items[1]!.result_value = 'b'
+    await inspection.save()
+    expect(localStorage.getItem(`inspection_draft_${id}`)).toBeNull()
+    expect(await stored()).toEqual(['a', 'b', ''])
+  })
+
+  it('leaves nothing on the phone once the server has the order, also of a save under way', async () => {
+    const inspection = await open()
+    selectOption(inspection.state.items[0]!, '正常')
+    const saving = inspection.save()
+    await inspection.accepted()
+    await saving
+    inspection.state.items[1]!.result_value = 'late'
+    await inspection.close()
+    expect(await loadDraft(id, owner)).toBeNull()
+  })
+})
+
+describe('sending', () => {
+  it("never puts this phone's answers over newer ones of others", async () => {
+    const inspection = await open()
+    inspection.state.items[0]!.result_value = 'mine'
+    api.getChecklistDraft.mockResolvedValue(theirs('2', text(1, 'old'), text(2, 'theirs')))
+    expect(await inspection.send()).toBe('sent')
+    const [, body] = api.saveChecklistDraft.mock.lastCall!
+    expect(body.checklist.map((item: { value: string }) => item.value)).toEqual(['mine', 'theirs', ''])
+    expect(values(inspection)).toEqual(['mine', 'theirs', ''])
+    expect((await loadDraft(id, owner))?.synced).toBe(true)
+
+    // What was sent yields to what came later.
+    api.getChecklistDraft.mockResolvedValue(theirs('3', text(1, 'newer')))
+    expect(values(await open())).toEqual(['newer', '', ''])
+  })
+
+  it('counts as sent only with its pictures, which wait for the network and not for a refusal', async () => {
+    const inspection = await open()
+    const [item] = inspection.state.items
+    item!.photos = [{ url: 'local://1/a.jpg' }]
+    api.uploadWorkOrderFile.mockImplementation(lost)
+    expect(await inspection.send()).toBe('waiting')
+    expect(api.saveChecklistDraft).not.toHaveBeenCalled()
+    await inspection.close()
+
+    api.uploadWorkOrderFile.mockResolvedValue({ data: { file_path: '/media/a.jpg' } })
+    expect(await sendStoredDraft(id, owner)).toBe('sent')
+    expect(await sendStoredDraft(id, owner)).toBe('nothing')
+    const again = await open()
+    expect(again.state.items[0]!.photo_urls).toEqual(['/media/a.jpg'])
+
+    again.state.items[1]!.photos = [{ url: 'local://2/b.jpg' }]
+    api.uploadWorkOrderFile.mockRejectedValue(new RequestError('too large', 413))
+    expect(await again.send()).toBe('waiting')
+    expect(api.saveChecklistDraft).toHaveBeenCalledTimes(2)
+    expect(again.state.items[1]!.photos[0]).toMatchObject({ refused: 'too large' })
+  })
+})
+
+it('takes the mark of an order that nobody got to away with the first answer, also after a restart', async () => {
+  const first = await open()
+  first.state.items[0]!.result_value = 'seen'
+  first.markNa('设备停在高处')
+  await first.close()
+  const again = await open()
+  expect(again.state).toMatchObject({ na: '设备停在高处', items: [{ verdict: 'na' }, { verdict: 'na' }, {}] })
+  expect(await again.send()).toBe('nothing')
+  setVerdict(again.state.items[1]!, 'normal')
+  await nextTick()
+  expect(again.state.na).toBe('')
+  expect(values(again)).toEqual(['seen', '正常', ''])
+  expect(again.state.items.map((item) => item.verdict)).toEqual([undefined, 'normal', undefined])
+})

@@ -1,0 +1,118 @@
+/**
+ * Opens the checklist of an order: as the server has it, with what this phone and others have entered. A silent server
+ * is waited for only so long; then the checklist that was seen last shows, and the late one takes its place below what
+ * was entered meanwhile.
+ */
+import type { WorkOrder } from '@/types'
+import { getChecklistDraft, getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
+import { statusOf } from '@/utils/failure'
+import { writeLog } from '@/utils/log'
+import { isRefusal } from '@/utils/offline-replay'
+import { OfflineStorage } from '@/utils/offline-storage'
+import { getDefaultChecklistTemplate } from './checklist/built-in'
+import type { ChecklistItem } from './checklist/item'
+import { readChecklist } from './checklist/reading'
+import { loadDraft, type StoredDraft } from './drafts/draft-store'
+import { mergeDrafts } from './drafts/merge'
+import { readServerDraft, type ServerDraft } from './drafts/reading'
+import { isFinishedOrder, type Inspection } from './inspection'
+import { getInspectionSnapshot, type InspectionSnapshot } from './snapshot'
+
+export const patience = 3000
+
+export interface Opened {
+  /** From the phone: the server hasn't answered yet, or can't be reached. */
+  snapshot?: InspectionSnapshot
+  /** The server has no checklist for the order. */
+  builtIn?: boolean
+  /** The draft whose answers are on the screen. */
+  draft?: { savedAt: string }
+}
+
+/** Only a refusal is an answer. Everything else means that nobody could be asked. */
+export const isOfflineSyncError = (error: unknown): boolean => !isRefusal(statusOf(error))
+
+const log = (text: string, ...parts: unknown[]) =>
+  writeLog('warn', 'pages/inspection', `[Inspection] ${text}`, ...parts)
+
+const after = <T>(ms: number, value: T) => new Promise<T>((resolve) => setTimeout(resolve, ms, value))
+
+async function readRecord(id: string): Promise<WorkOrder | null> {
+  const order = await getWorkOrder(id)
+  if (!order) return null
+  const record = { ...order, work_order_id: id }
+  OfflineStorage.cacheWorkOrders([record]).catch((error: unknown) => log('order not cached:', id, error))
+  return record
+}
+
+interface Answer {
+  order: WorkOrder | null
+  items: ChecklistItem[]
+  /** Undefined when it could not be read, or not yet. */
+  server: ServerDraft | null | undefined
+}
+
+async function adopt(inspection: Inspection, { order, items, server }: Answer): Promise<Opened> {
+  const { id, owner } = inspection
+  const builtIn = items.length === 0
+  const checklist = builtIn ? getDefaultChecklistTemplate() : items
+  await inspection.save()
+  const stored: StoredDraft | null = await loadDraft(id, owner)
+  const completed = isFinishedOrder(order)
+  const device = stored && { checklist: stored.draft.checklist, synced: stored.synced }
+  const others = mergeDrafts(checklist, { device, server, completed })
+  const basis = server?.savedAt
+  inspection.show(order, checklist, completed ? { basis } : { others, stored, basis })
+  const isOwn = stored?.draft.checklist.length && !(stored.synced && server)
+  const draft = completed ? undefined : isOwn ? stored.draft : (server ?? undefined)
+  return { builtIn, draft }
+}
+
+async function fromPhone(inspection: Inspection): Promise<Opened | null> {
+  const { id, owner, state } = inspection
+  // What is on the screen is newer than what was stored of it.
+  if (state.phase === 'ready') return {}
+  const snapshot = await getInspectionSnapshot(id, owner)
+  if (!snapshot?.checklist.length) return null
+  const opened = await adopt(inspection, {
+    order: snapshot.workOrder,
+    items: snapshot.checklist,
+    server: undefined,
+  })
+  return { ...opened, snapshot }
+}
+
+/**
+ * Resolves when a checklist shows; `late` is told of one that came from the server after that. Rejects when there is
+ * none to show.
+ */
+export async function openInspection(
+  inspection: Inspection,
+  late: (opened: Opened) => void = () => {},
+): Promise<Opened> {
+  const { id } = inspection
+  const draft = getChecklistDraft(id)
+    .then(readServerDraft)
+    .catch((error: unknown) => {
+      log('draft of the server not read:', id, error)
+      return undefined
+    })
+  const fresh = Promise.all([
+    readRecord(id),
+    getWorkOrderChecklist(id).then(readChecklist),
+    Promise.race([draft, after(patience, undefined)]),
+  ]).then(async ([order, items, server]) => {
+    const opened = await adopt(inspection, { order, items, server })
+    // One that was too slow to be waited for still fills what is open.
+    if (server === undefined) void draft.then((found) => found && inspection.fill(found))
+    return opened
+  })
+
+  const first = await Promise.race([fresh.catch((error: unknown) => ({ error })), after(patience, null)])
+  if (first && !('error' in first)) return first
+  if (first && !isOfflineSyncError(first.error)) throw first.error
+  const known = await fromPhone(inspection)
+  if (!known) return fresh
+  fresh.then(late, (error: unknown) => log('not loaded:', id, error))
+  return known
+}
