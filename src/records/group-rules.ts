@@ -114,9 +114,11 @@ export function ratingSummary(
   const orders = childrenOf(group)
   const told = group.rating_summary
   const counted = orders.filter(isRated).length
-  const rated = isNumber(told?.rated_count) ? told.rated_count : counted
+  // Those that were rated on this phone and wait to be sent are not in what the server tells.
+  const isBehind = isNumber(told?.rated_count) && orders.some((order) => order._offlineRatingPending)
+  const rated = isNumber(told?.rated_count) && !isBehind ? told.rated_count : counted
   const isTold = told
-    ? Number(told.rated_count ?? 0) > 0 || Number(told.pending_count ?? 0) > 0
+    ? isBehind || Number(told.rated_count ?? 0) > 0 || Number(told.pending_count ?? 0) > 0
     : rated > 0 || pendingRatings(group) > 0
   if (!isTold) return null
   const stars = orders.map(({ rating }) => Number(rating)).filter((rating) => rating > 0)
@@ -124,6 +126,6 @@ export function ratingSummary(
   return {
     rated,
     total: isNumber(told?.total) ? told.total : orders.length,
-    average: told?.avg_rating ? String(told.avg_rating) : mean,
+    average: told?.avg_rating && !isBehind ? String(told.avg_rating) : mean,
   }
 }

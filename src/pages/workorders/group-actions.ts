@@ -10,13 +10,13 @@ import { childrenOf } from '@/records/orders'
 import type { HierarchyGroup } from '@/types'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { useGroupClose, useGroupStart } from './group-close'
+import { useGroupCosts } from './group-costs'
+import { useGroupRating, type RatingOptions } from './group-rating'
 
-export interface GroupActionOptions {
-  /** Something about a group has changed: its list reads it again. */
-  changed(): unknown
-}
+export type GroupActionOptions = RatingOptions
 
-export function useGroupActions({ changed }: GroupActionOptions) {
+export function useGroupActions({ changed, replace }: GroupActionOptions) {
   const sop = useSop()
   const running = useBusy()
   const materialGroup = shallowRef<HierarchyGroup | null>(null)
@@ -24,6 +24,10 @@ export function useGroupActions({ changed }: GroupActionOptions) {
   return {
     changed,
     sop,
+    start: useGroupStart(changed),
+    closing: useGroupClose(changed),
+    rating: useGroupRating({ changed, replace }),
+    costs: useGroupCosts(),
 
     inspect: (group: HierarchyGroup) =>
       running.run(async () => {

@@ -1,0 +1,34 @@
+import { expect, test } from '@playwright/test'
+import { signIn } from './session'
+
+test('a group of repairs is started, closed with its photos, and rated without a network', async ({
+  page,
+  context,
+}) => {
+  await signIn(page)
+  await page.getByRole('navigation').getByText('任务').tap()
+  const tasks = page.locator('[data-screen=workorders]')
+  await tasks.getByRole('tab', { name: '装备' }).tap()
+  await tasks.getByRole('button', { name: '类型: 全部' }).tap()
+  await tasks.getByRole('button', { name: '故障维修' }).tap()
+  const group = tasks.locator('.group', { hasText: 'DT-03 载货电梯 进水检修' })
+
+  await group.getByRole('button', { name: '开始' }).tap()
+  await page.getByRole('button', { name: '确认' }).tap()
+  await expect(group.getByText('进行中 5')).toBeVisible()
+
+  await group.getByRole('button', { name: '关闭' }).tap()
+  const panel = page.getByRole('dialog', { name: '关闭' })
+  await panel.getByRole('radio', { name: '处理完成' }).tap()
+  await panel.getByRole('button', { name: '确认' }).tap()
+  await expect(group.getByText('已完成 5')).toBeVisible()
+
+  await context.setOffline(true)
+  await group.getByRole('button', { name: '更多' }).tap()
+  await page.getByRole('menuitem', { name: '评价 (5)' }).tap()
+  const rating = page.getByRole('dialog', { name: '批量评价' })
+  await rating.getByRole('radio', { name: '4' }).first().tap()
+  await rating.getByRole('button', { name: '提交评价' }).tap()
+  await expect(page.getByText('在线成功 0，离线保存 5')).toBeVisible()
+  await expect(group.getByText('5/5 4.0')).toBeVisible()
+})

@@ -1,0 +1,111 @@
+/** A cost line of a work order: what its form holds, what is sent, and what there is to choose from. */
+import { useOptions } from '@/composables/options'
+import { getLaborRateOptions, getSupplierOptions } from '@/utils/api'
+import { todayYmd } from '@/utils/format'
+import { buildOptions } from '@/utils/options'
+import { readList } from '@/utils/replies'
+import type { costType } from '@/vocabulary/order-forms'
+
+export interface CostLine extends Record<string, unknown> {
+  id?: string
+  cost_item_id?: string
+  cost_type?: string
+  description?: string | null
+  quantity?: number
+  unit_price?: number
+  amount?: number
+  labor_rate_id?: string | null
+  supplier_id?: string | null
+  receipt_no?: string | null
+  cost_date?: string | null
+  is_auto_generated?: boolean
+}
+
+export interface CostEntry {
+  cost_type: keyof typeof costType.words | null
+  labor_rate_id: string
+  supplier_id: string
+  description: string
+  quantity: number | null
+  unit_price: string
+  receipt_no: string
+  cost_date: string
+}
+
+export const emptyCost = (): CostEntry => ({
+  cost_type: null,
+  labor_rate_id: '',
+  supplier_id: '',
+  description: '',
+  quantity: 1,
+  unit_price: '',
+  receipt_no: '',
+  cost_date: todayYmd(),
+})
+
+export const lineId = (line: CostLine): string => String(line.id ?? line.cost_item_id ?? '')
+
+/** A line back in the form, to be changed. */
+export const costEntryOf = (line: CostLine): CostEntry => ({
+  cost_type: line.cost_type as CostEntry['cost_type'],
+  labor_rate_id: line.labor_rate_id || '',
+  supplier_id: line.supplier_id || '',
+  description: line.description || '',
+  quantity: Number(line.quantity ?? 1),
+  unit_price: String(line.unit_price ?? 0),
+  receipt_no: line.receipt_no || '',
+  cost_date: line.cost_date || todayYmd(),
+})
+
+/** The text key of what is missing; null when nothing is. */
+export function costProblem({ cost_type, quantity, unit_price }: CostEntry): string | null {
+  if (!cost_type) return 'workorderDetail.costSection.typeMissing'
+  if (!(Number(quantity) > 0)) return 'workorderDetail.costSection.quantityInvalid'
+  return Number(unit_price) > 0 ? null : 'workorderDetail.costSection.unitPriceInvalid'
+}
+
+export function costAmount({ quantity, unit_price }: CostEntry): number {
+  const amount = Number(quantity) * Number(unit_price)
+  return Number.isFinite(amount) ? amount : 0
+}
+
+export const costBody = (entry: CostEntry) => ({
+  cost_type: entry.cost_type,
+  description: entry.description.trim(),
+  quantity: Number(entry.quantity),
+  unit_price: Number(entry.unit_price),
+  labor_rate_id: entry.labor_rate_id || undefined,
+  supplier_id: entry.supplier_id || undefined,
+  receipt_no: entry.receipt_no.trim(),
+  cost_date: entry.cost_date,
+})
+
+/** Whether the server's line says what was sent. */
+export function isSameCost(line: CostLine, body: ReturnType<typeof costBody>): boolean {
+  return (
+    line.cost_type === body.cost_type &&
+    Number(line.quantity) === body.quantity &&
+    Number(line.unit_price) === body.unit_price &&
+    (line.description ?? '') === body.description &&
+    (line.receipt_no ?? '') === body.receipt_no &&
+    (line.cost_date ?? '').slice(0, 10) === body.cost_date
+  )
+}
+
+/** Read once for a screen and tenant; a failed list is asked for again when its field opens. */
+export function useCostOptions() {
+  return {
+    rates: useOptions(async () =>
+      buildOptions(readList<Record<string, unknown>>(await getLaborRateOptions()), ['id'], ['name']),
+    ),
+    suppliers: useOptions(async () =>
+      buildOptions(
+        readList<Record<string, unknown>>(await getSupplierOptions(), ['data', 'items']),
+        ['id', 'supplier_id', 'value'],
+        ['name', 'short_name', 'label', 'code'],
+      ),
+    ),
+  }
+}
+
+export type CostOptions = ReturnType<typeof useCostOptions>

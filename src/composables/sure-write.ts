@@ -1,0 +1,33 @@
+import { isRefusal } from '@/utils/offline-replay'
+import { statusOf } from '@/utils/failure'
+
+/**
+ * For writes that aren't queued. One without an answer may have arrived: what it changes is read before it is sent
+ * again. `arrived` answers what to go on with when the change is there, and undefined when it isn't.
+ */
+export function useSureWrite<R>() {
+  /** The write that nobody answered. */
+  let unsure = ''
+
+  return async function write(
+    key: string,
+    send: () => Promise<R>,
+    arrived: () => Promise<R | undefined>,
+  ): Promise<R> {
+    if (unsure === key) {
+      const found = await arrived()
+      unsure = ''
+      if (found !== undefined) return found
+    }
+    try {
+      return await send()
+    } catch (error) {
+      if (isRefusal(statusOf(error))) throw error
+      unsure = key
+      const found = await arrived().catch(() => undefined)
+      if (found === undefined) throw error
+      unsure = ''
+      return found
+    }
+  }
+}

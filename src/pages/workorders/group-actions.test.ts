@@ -1,0 +1,117 @@
+import { effectScope, type EffectScope } from 'vue'
+import { afterEach, beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
+import * as store from '@/platform/store'
+import { shownToast } from '@/platform/toast'
+import type { HierarchyGroup } from '@/types'
+import * as api from '@/utils/api'
+import { setLocale } from '@/utils/i18n'
+import { OfflineStorage } from '@/utils/offline-storage'
+import { preselected, useGroupClose } from './group-close'
+import { useGroupCosts } from './group-costs'
+import { useGroupRating, withDefault } from './group-rating'
+
+vi.mock('@/utils/api', async (original) => ({
+  ...(await original<object>()),
+  apiRequest: vi.fn(),
+  rateWorkOrder: vi.fn(),
+  getHierarchyGroups: vi.fn(),
+  uploadWorkOrderFile: vi.fn(),
+  getWorkOrderCostItems: vi.fn(),
+  addWorkOrderCostItem: vi.fn(),
+}))
+const mocked = vi.mocked(api)
+const silence = new Error('no answer')
+const refusal = (status: number, text: string) => Object.assign(new Error(text), { status })
+
+const groupOf = (status: string): HierarchyGroup => ({
+  hierarchy_group_id: 'HG-1',
+  hierarchy_root_equipment_id: 'EQ-2',
+  work_orders: ['1', '2', '3'].map((n) => ({ work_order_id: `WO-${n}`, equipment_id: `EQ-${n}`, status })),
+})
+
+let scope: EffectScope
+beforeAll(() => setLocale('zh-CN'))
+beforeEach(() => {
+  vi.clearAllMocks()
+  store.set('kalvio_token', 'token')
+  store.set('kalvio_user', '{"user_id":"U-1"}')
+  store.set('kalvio_permissions', '["workorder:rate"]')
+  shownToast.value = null
+  scope = effectScope()
+})
+afterEach(async () => {
+  scope.stop()
+  await OfflineStorage.clearAll()
+})
+
+test('a new default goes to rows that nobody rated otherwise', () => {
+  const rows = [0, 3, 5].map((stars) => ({ order: { work_order_id: 'W' }, stars }))
+  expect(withDefault(rows, 3, 4).map(({ stars }) => stars)).toEqual([4, 4, 5])
+})
+
+it('keeps refused ratings in the panel, and tries no further one once the network is gone', async () => {
+  const replace = vi.fn()
+  const rating = scope.run(() => useGroupRating({ changed: vi.fn(), replace }))!
+  mocked.rateWorkOrder.mockRejectedValueOnce(refusal(422, 'too late')).mockRejectedValueOnce(silence)
+  rating.rateAll(groupOf('completed'))
+  rating.setDefault(4)
+  await rating.submit()
+  expect(mocked.rateWorkOrder).toHaveBeenCalledTimes(2)
+  expect((await OfflineStorage.getPendingRequests()).map(({ metadata }) => metadata.workOrderId)).toEqual([
+    'WO-2',
+    'WO-3',
+  ])
+  expect(rating.rows.value).toMatchObject([
+    { order: { work_order_id: 'WO-1' }, stars: 4, problem: 'too late' },
+  ])
+  expect(replace.mock.calls[0]![0].work_orders).toMatchObject([
+    { status: 'completed' },
+    { status: 'rated', rating: 4, _offlineRatingPending: true },
+    { status: 'rated' },
+  ])
+})
+
+it('goes on with the photos of a close whose answer got lost, and tells those that are missing', async () => {
+  const closing = scope.run(() => useGroupClose(vi.fn()))!
+  mocked.apiRequest.mockRejectedValueOnce(silence)
+  mocked.getHierarchyGroups.mockResolvedValue({ groups: [groupOf('completed')], total_pages: 1 })
+  mocked.uploadWorkOrderFile.mockRejectedValueOnce(refusal(413, 'too large'))
+  closing.show(groupOf('in-progress'))
+  closing.entry.value = { reason: 'completed', remark: '', photos: ['local://a/1.jpg', 'local://b/2.jpg'] }
+  await closing.submit()
+  expect(mocked.apiRequest.mock.calls[0]![1]).toMatchObject({ data: { work_order_ids: ['WO-2'] } })
+  expect(mocked.uploadWorkOrderFile).toHaveBeenCalledTimes(2)
+  expect(shownToast.value?.text).toBe('成功关闭 3 个工单 · 1 张照片未上传')
+  expect(closing.group.value).toBeNull()
+})
+
+it('keeps the panel when nothing was closed', async () => {
+  const closing = scope.run(() => useGroupClose(vi.fn()))!
+  mocked.apiRequest.mockResolvedValueOnce({ updated_count: 0 })
+  closing.show(groupOf('in-progress'))
+  closing.entry.value = { reason: 'duplicate', remark: '', photos: [] }
+  await closing.submit()
+  expect([shownToast.value?.text, Boolean(closing.group.value)]).toEqual(['批量关闭失败', true])
+  expect(preselected(groupOf('rated'))).toEqual([])
+})
+
+it('adds a cost once, though its answer got lost, and tells an incomplete sum', async () => {
+  const costs = scope.run(useGroupCosts)!
+  const line = { id: 'C-1', cost_type: 'labor', quantity: 2, unit_price: 80, cost_date: '2026-03-01' }
+  mocked.getWorkOrderCostItems.mockResolvedValueOnce({ items: [line] }).mockRejectedValueOnce(silence)
+  mocked.getWorkOrderCostItems.mockResolvedValueOnce({ items: [] })
+  costs.show(groupOf('in-progress'))
+  await vi.waitFor(() => expect(costs.costs.value.value?.missing).toBe(1))
+  expect(costs.total.value).toBe(160)
+
+  mocked.getWorkOrderCostItems.mockResolvedValue({ items: [line, { ...line, id: 'C-2' }] })
+  mocked.getWorkOrderCostItems.mockResolvedValueOnce({ items: [line] })
+  costs.pick(costs.orders.value[0]!)
+  await vi.waitFor(() => expect(costs.lines.value).toHaveLength(1))
+  mocked.addWorkOrderCostItem.mockRejectedValueOnce(silence)
+  costs.edit(line)
+  costs.editing.value = ''
+  await costs.submit()
+  expect([shownToast.value?.text, costs.lines.value.length]).toEqual(['费用已添加', 2])
+  expect(mocked.addWorkOrderCostItem).toHaveBeenCalledOnce()
+})

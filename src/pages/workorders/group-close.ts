@@ -1,0 +1,147 @@
+/** Starts and closes the orders of a group. */
+import { computed, ref, shallowRef } from 'vue'
+import { closeProblem, emptyClose, sendClose, sendClosePhotos } from '@/components/close-form/close'
+import { runEach } from '@/composables/batch'
+import { useBusy } from '@/composables/busy'
+import { confirm } from '@/composables/confirm'
+import { useSureWrite } from '@/composables/sure-write'
+import { loading } from '@/platform/loading'
+import { toast } from '@/platform/toast'
+import { childrenOf, findGroup } from '@/records/orders'
+import type { HierarchyGroup, WorkOrder } from '@/types'
+import { updateWorkOrderStatus } from '@/utils/api'
+import { failureText } from '@/utils/failure'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { currentOwner } from '@/utils/owner'
+import { lifecycleStatus } from '@/vocabulary/order-status'
+
+const t = (key: string, params?: Record<string, unknown>) =>
+  translate(`workorder.hierarchy.${key}`, params as never)
+
+export const isClosed = (order: WorkOrder) => lifecycleStatus.is(order.status, 'completed', 'cancelled')
+const isOpen = (order: WorkOrder) => !isClosed(order) && Boolean(order.work_order_id)
+
+/** The order of the root equipment, else the first that is open. */
+export function preselected(group: HierarchyGroup): string[] {
+  const open = childrenOf(group).filter(isOpen)
+  const root = open.find((order) => order.equipment_id === group.hierarchy_root_equipment_id)
+  return [root ?? open[0]].flatMap((order) => (order ? [order.work_order_id] : []))
+}
+
+export function useGroupStart(changed: () => unknown) {
+  const running = useBusy()
+
+  async function start(group: HierarchyGroup): Promise<void> {
+    const owner = JSON.stringify(currentOwner())
+    const waiting = childrenOf(group).filter((order) => lifecycleStatus.is(order.status, 'pending'))
+    const end = loading(translate('common.submitting'))
+    const { done, failed } = await runEach(
+      waiting,
+      async ({ work_order_id }) => {
+        // The rest would go out in another one's name.
+        if (JSON.stringify(currentOwner()) !== owner) throw new Error('somebody else is signed in')
+        await updateWorkOrderStatus(work_order_id, 'in-progress')
+      },
+      {
+        onFailed: ({ work_order_id }, error) =>
+          writeLog('warn', 'pages/workorders', '[Hierarchy] 开始工单失败:', work_order_id, error),
+      },
+    ).finally(end)
+    if (JSON.stringify(currentOwner()) !== owner) return
+    const failedText = failed.length ? t('batchStartFailedText', { count: failed.length }) : ''
+    toast(t('batchStartResult', { success: done.length, failedText }))
+    await changed()
+  }
+
+  return async (group: HierarchyGroup): Promise<void> => {
+    const message = t('batchStartConfirm', { count: childrenOf(group).length })
+    if ((await confirm({ title: t('batchStart'), message })) !== false) await running.run(() => start(group))
+  }
+}
+
+export function useGroupClose(changed: () => unknown) {
+  const group = shallowRef<HierarchyGroup | null>(null)
+  const chosen = ref<string[]>([])
+  const entry = ref(emptyClose())
+  const closing = useBusy()
+  const write = useSureWrite<number>()
+  const open = computed(() => (group.value ? childrenOf(group.value).filter(isOpen) : []))
+
+  function close(): void {
+    if (!closing.busy.value) group.value = null
+  }
+
+  /** How many orders were closed. */
+  async function send(target: HierarchyGroup): Promise<number> {
+    const { reason, remark } = entry.value
+    const reply = await sendClose('/api/v1/work-orders/batch-update-hierarchy', {
+      hierarchy_group_id: target.hierarchy_group_id,
+      status: 'completed',
+      close_reason: reason,
+      close_remark: remark.trim(),
+      work_order_ids: chosen.value,
+    })
+    return Number(reply?.updated_count ?? childrenOf(target).length)
+  }
+  async function countClosed(target: HierarchyGroup): Promise<number | undefined> {
+    const now = await findGroup(target.hierarchy_group_id)
+    return now && childrenOf(now).every(isClosed) ? open.value.length : undefined
+  }
+
+  async function submit(target: HierarchyGroup): Promise<boolean> {
+    let count = 0
+    try {
+      count = await write(
+        target.hierarchy_group_id,
+        () => send(target),
+        () => countClosed(target),
+      )
+    } catch (error) {
+      writeLog('error', 'pages/workorders', '[Hierarchy] 批量关闭失败:', error)
+      toast(failureText(error, { server: true, fallback: t('batchCloseFailed') })!, { duration: 3000 })
+      // Somebody else may have been faster.
+      void changed()
+      return false
+    }
+    if (!count) {
+      toast(t('batchCloseFailed'))
+      return false
+    }
+    const missing = await sendClosePhotos(chosen.value, entry.value.photos)
+    const result = t('batchCloseResult', { count })
+    toast(missing ? `${result} · ${translate('tasks.photosMissing', { count: missing })}` : result, {
+      duration: missing ? 4000 : 2000,
+    })
+    void changed()
+    return true
+  }
+
+  return {
+    group,
+    chosen,
+    entry,
+    open,
+    busy: closing.busy,
+    show(target: HierarchyGroup): void {
+      entry.value = emptyClose()
+      chosen.value = preselected(target)
+      group.value = target
+    },
+    close,
+    toggle(order: WorkOrder): void {
+      const { work_order_id: id } = order
+      if (!isOpen(order)) return
+      chosen.value = chosen.value.includes(id)
+        ? chosen.value.filter((each) => each !== id)
+        : [...chosen.value, id]
+    },
+    async submit(): Promise<void> {
+      const target = group.value
+      const problem = chosen.value.length ? closeProblem(entry.value) : t('selectAtLeastOneWo')
+      if (problem) toast(problem)
+      else if (target && (await closing.run(() => submit(target)))) group.value = null
+    },
+  }
+}
+export type GroupClose = ReturnType<typeof useGroupClose>

@@ -1,0 +1,172 @@
+/** Rates finished orders of a group, one or all of them. */
+import { computed, ref, shallowRef } from 'vue'
+import { useBusy } from '@/composables/busy'
+import { sendOrQueue, type Sent } from '@/composables/offline-queue'
+import { toast } from '@/platform/toast'
+import { childrenOf } from '@/records/orders'
+import type { HierarchyGroup, WorkOrder } from '@/types'
+import { path } from '@/utils/address'
+import { rateWorkOrder } from '@/utils/api'
+import { failureText } from '@/utils/failure'
+import { translate as t } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { can } from '@/utils/permissions'
+import { storedToken } from '@/utils/session-headers'
+import { isRateable, isRateableInBatch } from '@/vocabulary/order-status'
+
+export interface RatingRow {
+  order: WorkOrder
+  /** 0 is none yet. */
+  stars: number
+  /** Why its rating didn't go through; it can be sent again. */
+  problem?: string
+}
+
+export const canRate = (order: WorkOrder): boolean =>
+  !order.rating && isRateable(order.status) && can('workorder:rate')
+
+/** The new default goes to the rows that nobody rated otherwise. */
+export const withDefault = (rows: readonly RatingRow[], before: number, stars: number): RatingRow[] =>
+  rows.map((row) => (row.stars === 0 || row.stars === before ? { ...row, stars } : row))
+
+/** Shows the rating on the card at once, also while it waits for the network. */
+export function markRated(
+  group: HierarchyGroup,
+  id: string,
+  rating: number,
+  isWaiting: boolean,
+): HierarchyGroup {
+  const told = group.rating_summary
+  const pending = told?.pending_count
+  return {
+    ...group,
+    rating_summary: typeof pending === 'number' ? { ...told, pending_count: Math.max(0, pending - 1) } : told,
+    work_orders: childrenOf(group).map((order) =>
+      order.work_order_id === id
+        ? {
+            ...order,
+            rating,
+            _offlineRatingPending: isWaiting,
+            status: isRateable(order.status) ? 'rated' : order.status,
+          }
+        : order,
+    ),
+  }
+}
+
+export interface RatingOptions {
+  /** The list reads the groups again. */
+  changed(): unknown
+  /** A group as it stands on the phone now. */
+  replace(group: HierarchyGroup): void
+}
+
+export function useGroupRating({ changed, replace }: RatingOptions) {
+  const group = shallowRef<HierarchyGroup | null>(null)
+  const isSingle = ref(false)
+  const rows = shallowRef<RatingRow[]>([])
+  const stars = ref(0)
+  const feedback = ref('')
+  const sending = useBusy()
+
+  function open(target: HierarchyGroup, orders: readonly WorkOrder[]): void {
+    rows.value = orders.map((order) => ({ order, stars: 0 }))
+    stars.value = 0
+    feedback.value = ''
+    group.value = target
+  }
+
+  function send({ order, stars: rating }: RatingRow, text: string, isOffline: boolean, signedIn: boolean) {
+    const id = order.work_order_id
+    const body = { rating, feedback: text }
+    return sendOrQueue(isOffline ? null : () => rateWorkOrder(id, body), {
+      url: path`/api/v1/work-orders/${id}/rate`,
+      body,
+      type: 'rating',
+      workOrderId: id,
+      meta: { rating },
+      signedIn,
+    })
+  }
+
+  async function sendAll(): Promise<void> {
+    const text = feedback.value
+    const signedIn = Boolean(storedToken())
+    const left: RatingRow[] = []
+    let sent = 0
+    let queued = 0
+    for (const row of rows.value) {
+      // After one without an answer the others only wait for the network: each would hold the panel for a minute.
+      // oxlint-disable-next-line no-await-in-loop
+      const outcome = await send(row, text, queued > 0, signedIn).catch((error: unknown): Sent<never> => ({
+        refused: error,
+      }))
+      if ('refused' in outcome) {
+        writeLog(
+          'error',
+          'pages/workorders',
+          '[BatchRating] 评价失败:',
+          row.order.work_order_id,
+          outcome.refused,
+        )
+        const problem = failureText(outcome.refused, { server: true, fallback: t('tasks.ratingFailed') })!
+        left.push({ ...row, problem })
+        continue
+      }
+      const isWaiting = 'queued' in outcome
+      if (isWaiting) queued += 1
+      else sent += 1
+      group.value = markRated(group.value!, row.order.work_order_id, row.stars, isWaiting)
+    }
+    replace(group.value!)
+    rows.value = left
+    if (left.length) {
+      toast(t('tasks.ratingPartial', { success: sent, offline: queued, fail: left.length }))
+    } else {
+      if (queued) toast(t('tasks.ratingMixed', { success: sent, offline: queued }))
+      else toast(t('tasks.ratingSuccess', { count: sent }), { icon: 'success' })
+      group.value = null
+    }
+    // Read now, the list would still be without those that wait.
+    if (!queued) void changed()
+  }
+
+  return {
+    group,
+    isSingle,
+    rows,
+    stars,
+    feedback,
+    busy: sending.busy,
+    isStarted: computed(() => rows.value.some((row) => row.stars > 0) || feedback.value.trim() !== ''),
+
+    rateAll(target: HierarchyGroup): void {
+      const waiting = childrenOf(target).filter((order) => !order.rating && isRateableInBatch(order.status))
+      isSingle.value = false
+      if (waiting.length) open(target, waiting)
+      else toast(t('tasks.noPendingRating'))
+    },
+    rateOne(order: WorkOrder, target: HierarchyGroup): void {
+      isSingle.value = true
+      if (canRate(order)) open(target, [order])
+      else toast(t('tasks.notRateable'))
+    },
+    setDefault(next: number): void {
+      rows.value = withDefault(rows.value, stars.value, next)
+      stars.value = next
+    },
+    setRow(row: RatingRow, next: number): void {
+      rows.value = rows.value.map((each) => (each === row ? { ...row, stars: next } : each))
+      if (isSingle.value) stars.value = next
+    },
+    close(): void {
+      if (!sending.busy.value) group.value = null
+    },
+    async submit(): Promise<void> {
+      const unrated = rows.value.filter((row) => !row.stars).length
+      if (unrated) toast(t('tasks.unratedCount', { count: unrated }))
+      else await sending.run(sendAll)
+    },
+  }
+}
+export type GroupRating = ReturnType<typeof useGroupRating>
