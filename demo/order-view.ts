@@ -2,6 +2,7 @@
 import type { ApprovalRecord, HierarchyGroup, WorkOrder } from '@/types'
 import type { Company } from './data/company'
 import { isDone } from './data/orders'
+import { siteFacts } from './data/site-facts'
 import { textOf } from './http'
 
 const approvalFields = ({ status, current_step, total_steps, steps, created_by }: ApprovalRecord) => ({
@@ -24,7 +25,7 @@ export const mayBegin = (company: Company, order: WorkOrder) =>
 
 export function orderView(company: Company, order: WorkOrder): WorkOrder {
   const approval = approvalOf(company, order)
-  return approval ? { ...order, ...approvalFields(approval) } : order
+  return { ...order, ...siteFacts(order), ...(approval && approvalFields(approval)) }
 }
 
 export const childrenOf = (company: Company, groupId: string) =>

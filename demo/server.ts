@@ -5,6 +5,7 @@ import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import { secureHeaders } from 'hono/secure-headers'
 import { noticeWriters } from './data/notices'
+import { createFailures } from './failures'
 import { notFound, readBody, Refusal, type Env } from './http'
 import { createRealtime } from './realtime'
 import { appFiles } from './resources/app-files'
@@ -16,9 +17,12 @@ import { dispatches } from './resources/dispatches'
 import { documents } from './resources/documents'
 import { equipment, equipmentOptions, locations, map } from './resources/equipment'
 import { media, uploads } from './resources/files'
+import { findings } from './resources/findings'
+import { inspectionAids, knowledge } from './resources/inspection-aids'
 import { notifications } from './resources/notifications'
 import { customers, departments, users } from './resources/people'
 import { requireSession, session, signIn } from './resources/session'
+import { siteChecks } from './resources/site-checks'
 import { materials, spareParts } from './resources/spare-parts'
 import { workOrderGroups, workOrders } from './resources/work-orders'
 import { workbench } from './resources/workbench'
@@ -39,6 +43,7 @@ export function createDemo({
   version = { name: '1.1.7', code: 117 },
 }: DemoOptions = {}) {
   const world = createWorld()
+  const failures = createFailures()
   const realtime = createRealtime(world, push)
   let server: ServerType | undefined
 
@@ -54,6 +59,8 @@ export function createDemo({
     .route('/work-orders', assignments(world))
     .route('/work-orders', workOrders(world))
     .route('/work-orders', checklists())
+    .route('/work-orders', siteChecks())
+    .route('/work-orders', findings())
     .route('/work-orders', materials())
     .route('/work-order-groups', workOrderGroups())
     .route('/approvals', approvals(world))
@@ -62,6 +69,7 @@ export function createDemo({
     .route('/locations', locations())
     .route('/', equipmentOptions())
     .route('/', spareParts())
+    .route('/', inspectionAids())
     .route('/', documents())
     .route('/', costs())
     .route('/qualifications', qualifications())
@@ -89,8 +97,11 @@ export function createDemo({
       }),
     )
     .use(compress())
+    .use('/api/*', failures.meet)
     .route('/api/v1', api)
+    .route('/api/pdf-rag', new Hono<Env>().use(requireSession(world)).route('/', knowledge()))
     .route('/media', media(world))
+    .post('/demo/fail', failures.add)
     .post('/demo/notify', async (ask) => {
       const { business_type, user = 'demo', tenant_id } = await readBody(ask)
       const type = String(business_type)

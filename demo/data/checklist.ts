@@ -1,41 +1,67 @@
-import { languageMap, type Names } from './names'
+/** Which checklist an order has, and what has been answered in it. */
+import type { WorkOrder } from '@/types'
+import type { Body } from '../http'
+import { checklists, type CheckItem } from './checklist-items'
 
-const item = (item_id: string, check_type: string, names: Names, standard: string, more = {}) => ({
-  item_id,
-  check_type,
-  title: names[0],
-  title_i18n: languageMap(names),
-  standard,
-  required: true,
-  allow_na: true,
-  photo_required_when: 'on_replace',
-  ...more,
-})
+/** The two letters of the whole equipment, '' for a part of one. */
+export const equipmentCode = ({ equipment_name, equipment_type_name }: WorkOrder) =>
+  equipment_name?.endsWith(` ${equipment_type_name}`) ? equipment_name.slice(0, 2) : ''
 
-const passOrFail = { options: ['正常', '异常'] }
+/** By what the equipment is and what is to be done with it. */
+export function checklistOf(order: WorkOrder): CheckItem[] {
+  const code = equipmentCode(order)
+  if (!code) return checklists.part
+  // Forklifts have none: the app brings its own.
+  if (code === 'CC') return []
+  if (order.type === '巡检') return checklists.patrol
+  if (order.type === '强制检验') return checklists.yearly
+  if (['QD', 'MG', 'AQ', 'LT'].includes(code)) return checklists.crane
+  return code === 'DT' ? checklists.lift : checklists.machine
+}
 
-/** What a technician goes through at every inspection. */
-export const checklist = [
-  item(
-    'CK-01',
-    'select',
-    ['外观与结构', 'Appearance and structure', '外観と構造'],
-    '无变形、裂纹和锈蚀',
-    passOrFail,
-  ),
-  item('CK-02', 'select', ['紧固件', 'Fasteners', '締結部品'], '无松动、缺失', passOrFail),
-  item('CK-03', 'select', ['安全装置', 'Safety devices', '安全装置'], '限位、急停动作可靠', passOrFail),
-  item('CK-04', 'numeric', ['电机温度', 'Motor temperature', 'モーター温度'], '不超过 85 °C', {
-    unit: '°C',
-    min_value: 0,
-    max_value: 85,
-  }),
-  item('CK-05', 'numeric', ['制动间隙', 'Brake gap', 'ブレーキ隙間'], '0.8–1.0 mm', {
-    unit: 'mm',
-    min_value: 0.8,
-    max_value: 1,
-  }),
-  item('CK-06', 'text', ['润滑情况', 'Lubrication', '潤滑状態'], '油位在标线之间', { required: false }),
-  item('CK-07', 'photo', ['现场照片', 'Site photo', '現場写真'], '拍摄铭牌和整体', { required: false }),
-  item('CK-08', 'signature', ['检查人签名', 'Inspector signature', '点検者署名'], '检查人本人签名'),
-].map((one, index) => ({ ...one, seq: index + 1 }))
+/** A drawing that stands for somebody's hand. */
+const signature = `data:image/svg+xml;base64,${btoa(
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 300 120" width="300" height="120"><path d="M20 80C60 10 80 110 110 60s40-40 60 0 40 20 110-30" fill="none" stroke="#000" stroke-width="4"/></svg>',
+)}`
+const photo = { url: '/media/equipment/plate.svg', name: 'photo.svg', size: null, uploaded_at: null }
+
+/** An answer for the item. About one in twenty finds something. */
+function answerTo(item: CheckItem, luck: number): Body {
+  const { check_type, options = [], min_value = 0, max_value = min_value + 10, photo_required_when } = item
+  const pictures = photo_required_when === 'always' && { photos: [photo] }
+  const flawed = luck % 20 === 7
+  const value = min_value + ((max_value - min_value) * (1 + (luck % 8))) / 10
+  const answers: Record<string, () => Body> = {
+    select: () => {
+      const option = flawed && options.includes('需修复') ? '需修复' : options[0]!
+      return {
+        result_value: option,
+        result: option === '需修复' ? 'fail' : 'pass',
+        verdict: option === '需修复' ? 'wear' : 'normal',
+      }
+    },
+    numeric: () => ({ result_value: Number(value.toFixed(2)), verdict: 'normal' }),
+    text: () =>
+      flawed
+        ? { result_value: '密封圈老化，有渗油', verdict: 'wear', remark: '已擦净，下次更换' }
+        : { result_value: '正常', verdict: 'normal' },
+    photo: () => ({ photos: [photo] }),
+    signature: () => ({ signature_url: signature, result_value: '已签名' }),
+  }
+  return { item_id: item.item_id, ...answers[check_type]!(), ...pictures }
+}
+
+/** What stands in the checklist of an order from before the server started. */
+export function writtenAnswers(order: WorkOrder): Body[] {
+  const items = checklistOf(order)
+  const luck = Number(order.work_order_id.slice(-4))
+  const count = order.draft_completed ? items.length : Number(order.completed_items ?? 0)
+  return items.slice(0, count).map((item, index) => answerTo(item, luck + index * 3))
+}
+
+/** How far it has got: `share` of it, or all when it is done. */
+export function progressOf(order: WorkOrder, share: number) {
+  const total_items = checklistOf(order).length || 7
+  const isFilled = Boolean(order.completed_at) || order.draft_completed
+  return { total_items, completed_items: isFilled ? total_items : Math.floor(total_items * share) }
+}

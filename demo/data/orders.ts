@@ -1,4 +1,5 @@
 import type { Equipment, WorkOrder } from '@/types'
+import { progressOf } from './checklist'
 import { daysAgo } from './clock'
 import { departmentFor, type Department, type Person } from './people'
 import type { Random } from './random'
@@ -56,7 +57,7 @@ export function createOrder(
   const draft_completed = status === 'in-progress' && random.chance(0.3)
   const priority = random.pick(priorities)
   const spent = Math.min(age * 0.4, 0.5 + (Number(id.slice(-3)) % 7))
-  return {
+  const order: WorkOrder = {
     work_order_id: id,
     title: `${target.name} ${task.title}`,
     type: task.type,
@@ -80,9 +81,8 @@ export function createOrder(
     department_id: team.department_id,
     department_name: team.name,
     ...equipmentFields(target),
-    total_items: 8,
-    completed_items: done ? 8 : status === 'in-progress' ? random.whole(1, 7) : 0,
   }
+  return { ...order, ...progressOf(order, status === 'in-progress' ? random.whole(1, 7) / 8 : 0) }
 }
 
 export const assignment = (assignee?: Person) => ({

@@ -95,7 +95,11 @@ export const equipment = () =>
   new Hono<Env>()
     .get('/', (ask) => ask.json(paged(ask, sorted(ask, listed(ask), 'equipment_id', 'asc'))))
     .get('/:id', (ask) => ask.json(equipmentOf(ask)))
-    .get('/:id/has-children', (ask) => ask.json({ has_children: Boolean(equipmentOf(ask).has_children) }))
+    .get('/:id/has-children', (ask) => {
+      const { equipment_id, has_children } = equipmentOf(ask)
+      const [, ...children] = familyOf(ask.var.company.equipment, equipment_id)
+      return ask.json({ has_children: Boolean(has_children), children_preview: children })
+    })
     .delete('/:id', (ask) => {
       need(ask, 'equipment:delete')
       const { company } = ask.var

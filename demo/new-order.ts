@@ -1,0 +1,38 @@
+/** Orders that are made while the server runs. */
+import type { Equipment, WorkOrder } from '@/types'
+import { now } from './data/clock'
+import { assignment, equipmentFields, nextOrderId } from './data/orders'
+import { departmentFor } from './data/people'
+import { textOf, type Ask, type Body } from './http'
+
+const typeWords: Record<string, string> = {
+  preventive: '预防性维护',
+  inspection: '定期检查',
+  patrol: '巡检',
+  mandatory_inspection: '强制检验',
+}
+const priorityWords: Record<string, string> = { low: '低', medium: '中', high: '高', urgent: '紧急' }
+
+export function addOrder(ask: Ask, target: Equipment, body: Body, more: Partial<WorkOrder> = {}): WorkOrder {
+  const { company, person } = ask.var
+  const department = departmentFor(company.departments, target)
+  const type = textOf(body.type)
+  const order: WorkOrder = {
+    work_order_id: nextOrderId(company.series, company.orders),
+    title: textOf(body.title),
+    type: typeWords[type.toLowerCase()] ?? (type || '故障维修'),
+    description: textOf(body.description),
+    priority: priorityWords[textOf(body.priority).toLowerCase()] ?? '中',
+    status: 'pending',
+    created_at: now(),
+    created_by: person.user_id,
+    scheduled_start: textOf(body.scheduled_start) || undefined,
+    ...assignment(company.people.find((one) => one.user_id === body.assigned_to)),
+    department_id: department.department_id,
+    department_name: department.name,
+    ...equipmentFields(target),
+    ...more,
+  }
+  company.orders.unshift(order)
+  return order
+}
