@@ -1,0 +1,31 @@
+import { expect, test } from '@playwright/test'
+import { signIn } from './session'
+
+test('a dispatch is refused with a reason, and waiting work is given to somebody', async ({ page }) => {
+  await signIn(page)
+  const home = page.locator('[data-screen=index]')
+  await home.getByText('更多', { exact: true }).tap()
+  await page.getByText('派单管理').last().tap()
+  const screen = page.locator('[data-screen=dispatch]')
+  const offered = screen.locator('.card', { hasText: '单个派单' }).first()
+  const title = await offered.getByRole('heading').innerText()
+  await offered.getByRole('button', { name: '拒绝' }).tap()
+  const question = page.getByRole('dialog')
+  await question.getByPlaceholder('请输入拒绝原因').fill('本周人手不足')
+  await question.getByRole('button', { name: '拒绝' }).tap()
+  await expect(question).toBeHidden()
+  await screen.getByRole('tab', { name: '已拒绝' }).tap()
+  await expect(screen.locator('.card', { hasText: title }).first()).toContainText('本周人手不足')
+
+  await page.goBack()
+  await page.getByText('快速分配').last().tap()
+  const waiting = screen.locator('.card', { hasText: '单工单' }).first()
+  const id = await waiting.getByText(/^#WO-/).innerText()
+  await waiting.getByRole('switch').tap()
+  await waiting.getByRole('button', { name: '分配给' }).tap()
+  await page.getByRole('option', { name: '陈志远' }).tap()
+  await waiting.getByRole('button', { name: '分配', exact: true }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: '分配', exact: true }).tap()
+  await expect(page.getByText('工单已分配')).toBeVisible()
+  await expect(screen.getByText(id)).toBeHidden()
+})

@@ -1,0 +1,204 @@
+/** Gives waiting work to somebody, after a look at who is on duty and qualified. */
+import { computed, ref, watch } from 'vue'
+import { confirm } from '@/composables/confirm'
+import { useLoad, type Load } from '@/composables/load'
+import { useSureWrite } from '@/composables/sure-write'
+import * as bus from '@/platform/bus'
+import * as store from '@/platform/store'
+import { toast } from '@/platform/toast'
+import type { TopNotice, WorkOrder } from '@/types'
+import { path } from '@/utils/address'
+import { apiRequest, getAssigneeOptions, getWorkOrder } from '@/utils/api'
+import { getStoredUserId } from '@/utils/current-user'
+import { failureText, statusOf } from '@/utils/failure'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { touch } from '@/utils/markers'
+import { firstText, readList } from '@/utils/replies'
+import { readAssignees, type Assignee, type useStaff } from './people'
+import { checkQualification, isBlocking, isLacking, type Qualification } from './qualification'
+import { assigneeParams, foldUnassigned, type UnassignedItem } from './unassigned'
+
+const t = (key: string, params = {}) => translate(`quickAssign.${key}`, params)
+const warn = (...parts: unknown[]) => writeLog('warn', 'pages/dispatch', '[QuickAssign]', ...parts)
+
+export const useUnassigned = () =>
+  useLoad(
+    async () =>
+      foldUnassigned(
+        readList<WorkOrder>(
+          await apiRequest('/api/v1/work-orders?status=pending&unassigned=true&page_size=50'),
+          ['items'],
+        ),
+      ),
+    {
+      failed(error) {
+        writeLog('error', 'pages/dispatch', '[QuickAssign] 加载工单失败:', error)
+        toast(failureText(error, { server: true, fallback: t('loadFailed') })!)
+      },
+    },
+  )
+
+interface Candidates {
+  people: Assignee[]
+  /** The server plans shifts. */
+  plansDuty: boolean
+  onDutyOnly: boolean
+}
+
+/** The choice on one card. It lives as long as the card, also while the list is read again. */
+export function useChoice(item: () => UnassignedItem, staff: ReturnType<typeof useStaff>) {
+  const showsAll = ref(false)
+  const chosen = ref('')
+
+  const candidates = useLoad<Candidates>(async () => {
+    try {
+      const reply = await getAssigneeOptions({ ...assigneeParams(item()), include_all: showsAll.value })
+      const flags = (reply ?? {}) as { dispatch_on_duty_enabled?: boolean; filtered_by_on_duty?: boolean }
+      return {
+        people: readAssignees(reply),
+        plansDuty: Boolean(flags.dispatch_on_duty_enabled),
+        onDutyOnly: Boolean(flags.filtered_by_on_duty),
+      }
+    } catch (error) {
+      if (statusOf(error) === 403) return { people: [], plansDuty: false, onDutyOnly: false }
+      warn('负责人候选接口失败，回退普通用户列表:', error)
+      const people = await staff.ensure()
+      // Nobody could be asked: that isn't "nobody is there".
+      if (staff.failed.value) throw error
+      return { people, plansDuty: false, onDutyOnly: false }
+    }
+  })
+  /** A check that fails never blocks. */
+  const qualification: Load<Qualification | null> = useLoad(
+    async () => {
+      if (!chosen.value) return null
+      const found = await checkQualification(chosen.value, item())
+      return isLacking(found) ? found : null
+    },
+    { about: () => chosen.value, failed: (error) => warn('作业资质校验失败:', error) },
+  )
+  watch(chosen, () => void qualification.load())
+  void candidates.load()
+
+  const people = computed(() => candidates.value.value?.people ?? [])
+  return {
+    showsAll,
+    chosen,
+    candidates,
+    people,
+    person: computed(() =>
+      [...people.value, ...staff.options.value].find((one) => one.user_id === chosen.value),
+    ),
+    qualification: computed(() => qualification.value.value ?? null),
+    /** Asks again for whoever is chosen by then. */
+    async check(): Promise<Qualification | null> {
+      for (;;) {
+        const asked = chosen.value
+        // oxlint-disable-next-line no-await-in-loop -- another one may be chosen meanwhile
+        const found = (await qualification.load()) ?? null
+        if (asked === chosen.value) return found
+      }
+    },
+    toggleAll(): void {
+      showsAll.value = !showsAll.value
+      void candidates.load()
+    },
+  }
+}
+export type Choice = ReturnType<typeof useChoice>
+
+/** Who gives work to himself hears of it like everybody else. */
+function tellMyself(item: UnassignedItem): void {
+  const count = item.work_order_count ?? 0
+  const kind = item.is_hierarchy ? 'batchAssigned' : 'assigned'
+  const title_params = item.is_hierarchy
+    ? { group_count: 1, child_count: count }
+    : { title: firstText(item, ['title', 'equipment_name', 'work_order_id']) }
+  const head = firstText(item, ['title', 'hierarchy_plan_name', 'equipment_name', 'hierarchy_group_id'])
+  const body_params = item.is_hierarchy
+    ? { head, child_count: count, group_count: 1 }
+    : { id: item.work_order_id ?? '' }
+  const title_key = `notification.workOrder.${kind}.title`
+  const body_key = `notification.workOrder.${kind}.body`
+  const title = translate(title_key, title_params)
+  const group = item.is_hierarchy ? (item.hierarchy_group_id ?? '') : ''
+  const notice: TopNotice = {
+    title,
+    message: title,
+    detail: translate(body_key, body_params),
+    tag: translate('tasks.noticeCategory.work_order'),
+    actionText: translate('tasks.noticeAction'),
+    category: 'work_order',
+    business_type: item.is_hierarchy ? 'work_order_batch_assigned' : 'work_order_assigned',
+    business_id: group || item.work_order_id,
+    hierarchy_group_id: group,
+    record_id: '',
+    approval_id: '',
+    action_url: '',
+    title_key,
+    body_key,
+    title_params,
+    body_params,
+    type: 'success',
+    ts: Date.now(),
+  }
+  store.set('kalvio_workorders_notice', notice)
+  bus.emit('top-notice-received', notice)
+}
+
+export function useAssigning(reload: () => unknown) {
+  const write = useSureWrite<unknown>()
+
+  const send = (item: UnassignedItem, assigned_to: string) =>
+    item.is_hierarchy
+      ? apiRequest('/api/v1/work-orders/batch-assign-hierarchy', {
+          method: 'POST',
+          data: { hierarchy_group_id: item.hierarchy_group_id, assigned_to },
+        })
+      : apiRequest(path`/api/v1/work-orders/${item.work_order_id}`, { method: 'PUT', data: { assigned_to } })
+
+  async function act(item: UnassignedItem, userId: string): Promise<boolean> {
+    const orders = item.work_orders ?? [item]
+    try {
+      await write(
+        `${item.item_key} ${userId}`,
+        () => send(item, userId),
+        async () => {
+          const now = await Promise.all(orders.map((order) => getWorkOrder(order.work_order_id)))
+          return now.every((order) => order?.assigned_to === userId) || undefined
+        },
+      )
+    } catch (error) {
+      writeLog('error', 'pages/dispatch', '[QuickAssign] 分配失败:', error)
+      toast(failureText(error, { server: true, fallback: t('assignFailed') })!, { duration: 3000 })
+      void reload()
+      return false
+    }
+    if (userId === getStoredUserId()) tellMyself(item)
+    toast(t('assignSuccess'), { icon: 'success' })
+    touch('kalvio_home_refresh_version', 'kalvio_workorders_refresh_version')
+    void reload()
+    return true
+  }
+
+  return async (item: UnassignedItem, choice: Choice): Promise<void> => {
+    const found = await choice.check()
+    const userId = choice.chosen.value
+    if (!userId) return
+    if (isBlocking(found)) {
+      toast(found?.message || t('qualificationBlockMessage'))
+      return
+    }
+    const name = choice.person.value?.name ?? userId
+    const key = item.is_hierarchy ? 'batchAssign' : 'assign'
+    await confirm({
+      title: t(key),
+      ok: t(key),
+      message: t(`${key}Confirm`, { name, count: item.work_order_count ?? 0 }),
+      maskCloses: false,
+      busyText: translate('common.submitting'),
+      run: () => act(item, userId),
+    })
+  }
+}

@@ -1,0 +1,66 @@
+import { describe, expect, it, test } from 'vitest'
+import type { WorkOrder } from '@/types'
+import { countIn, type Dispatch } from './incoming'
+import { isBlocking, isLacking } from './qualification'
+import { assigneeParams, departmentName, foldUnassigned } from './unassigned'
+
+const order = (id: string, fields: object = {}): WorkOrder => ({ work_order_id: id, ...fields })
+
+describe('waiting work', () => {
+  const rows = [
+    order('1', { created_at: '2026-03-01T08:00:00Z' }),
+    order('2', {
+      hierarchy_group_id: 'HG',
+      hierarchy_root_equipment_id: 'EQ-root',
+      equipment_id: 'EQ-part',
+      department_name: 'Parts',
+      priority: '低',
+      created_at: '2026-03-01T07:00:00Z',
+    }),
+    order('3', {
+      hierarchy_group_id: 'HG',
+      hierarchy_root_equipment_id: 'EQ-root',
+      equipment_id: 'EQ-root',
+      department_id: 'D-1',
+      department_name: 'Cranes',
+      scheduled_start: '2026-03-04T08:00:00Z',
+      priority: '高',
+      created_at: '2026-03-01T08:00:00Z',
+    }),
+    order('4'),
+  ]
+  const folded = foldUnassigned(rows)
+
+  it('stands newest first, the orders of a group together', () => {
+    expect(folded.map(({ item_key }) => item_key)).toEqual(['group:HG', 'single:1', 'single:4'])
+    expect(folded[0]).toMatchObject({ work_order_count: 2, priority: '高', equipment_id: 'EQ-root' })
+  })
+
+  it('goes by the department and the time of the root equipment', () => {
+    expect(departmentName(folded[0]!)).toBe('Cranes')
+    expect(assigneeParams(folded[0]!)).toEqual({
+      department_id: 'D-1',
+      equipment_id: 'EQ-root',
+      at_datetime: '2026-03-04T08:00:00Z',
+    })
+    expect(departmentName(folded[2]!)).toBe('-')
+  })
+})
+
+test('a grouped dispatch counts as many as it holds, in each state', () => {
+  const group: Dispatch = { is_hierarchy: true, status_summary: { pending: 2, accepted: 1 } }
+  expect((['pending', 'accepted', 'rejected'] as const).map((state) => countIn(group, state))).toEqual([
+    2, 1, 0,
+  ])
+  expect(countIn({ dispatch_status: 'accepted' }, 'accepted')).toBe(1)
+})
+
+test.each([
+  [{ qualified: false, enforcement: 'block' }, true, true],
+  [{ qualified: false, enforcement: 'warn' }, true, false],
+  [{ enabled: false, qualified: false, enforcement: 'block' }, false, false],
+  [{ qualified: true, enforcement: 'block' }, false, false],
+  [null, false, false],
+])('%o lacks something: %s, blocks: %s', (found, lacks, blocks) => {
+  expect([isLacking(found), isBlocking(found)]).toEqual([lacks, blocks])
+})

@@ -1,0 +1,154 @@
+/** Work that other tenants offer to this one: what waits, and how it is answered. */
+import { computed, reactive, ref } from 'vue'
+import { confirm } from '@/composables/confirm'
+import { useLoad } from '@/composables/load'
+import { useSureWrite } from '@/composables/sure-write'
+import { toast } from '@/platform/toast'
+import { path } from '@/utils/address'
+import { apiRequest, getPendingCrossTenantDispatches } from '@/utils/api'
+import { failureText } from '@/utils/failure'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { touch } from '@/utils/markers'
+import { readList } from '@/utils/replies'
+
+export type DispatchState = 'pending' | 'accepted' | 'rejected'
+export const dispatchStates = ['pending', 'accepted', 'rejected'] as const
+
+interface DispatchedOrder {
+  source_work_order_id?: string
+  title?: string
+  work_order_summary?: { title?: string } | null
+}
+
+/** One order, or the orders of a group that are offered together. */
+export interface Dispatch extends DispatchedOrder {
+  dispatch_id?: string
+  batch_dispatch_id?: string
+  is_hierarchy?: boolean
+  dispatch_status?: string
+  status_summary?: Partial<Record<DispatchState, number>>
+  total_work_orders?: number
+  work_orders?: DispatchedOrder[]
+  source_work_order_title?: string
+  source_tenant_name?: string
+  source_tenant_id?: string
+  dispatch_note?: string
+  created_at?: string
+  dispatched_at?: string
+  responded_at?: string
+  reject_reason?: string
+}
+
+export const dispatchKey = (one: Dispatch): string => one.dispatch_id || one.batch_dispatch_id || ''
+export const orderCount = (one: Dispatch): number => one.total_work_orders || one.work_orders?.length || 0
+
+/** How many orders of the dispatch are in that state. A group can be in several at once. */
+export const countIn = (one: Dispatch, state: DispatchState): number =>
+  one.is_hierarchy ? Number(one.status_summary?.[state]) || 0 : Number(one.dispatch_status === state)
+
+export type Answer = 'accept' | 'reject' | 'return'
+
+const texts = {
+  accept: { title: 'accept', ok: 'accept', one: 'acceptConfirm', all: 'acceptGroupConfirm' },
+  reject: { title: 'rejectConfirm', ok: 'reject', reason: 'rejectReasonPlaceholder' },
+  return: {
+    title: 'return',
+    ok: 'return',
+    one: 'returnConfirm',
+    all: 'returnGroupConfirm',
+    reason: 'returnReasonPlaceholder',
+  },
+} as const
+
+const t = (key: string, params = {}) => translate(`dispatchMgmt.${key}`, params)
+
+/** Whether the dispatch stands as it does after the answer. */
+function isAnswered(one: Dispatch | undefined, answer: Answer): boolean {
+  if (answer === 'return') return !one || countIn(one, 'accepted') === 0
+  return Boolean(one) && countIn(one!, 'pending') === 0
+}
+
+function send(one: Dispatch, answer: Answer, body: object): Promise<unknown> {
+  const base = '/api/v1/cross-tenant'
+  // A group is returned at an address of its own kind.
+  const group = answer === 'return' ? `${base}/hierarchy-group` : `${base}/dispatches/hierarchy-group`
+  return one.is_hierarchy
+    ? apiRequest(`${group}/${answer}`, {
+        method: 'POST',
+        data: { batch_dispatch_id: one.batch_dispatch_id, ...body },
+      })
+    : apiRequest(`${base}/dispatches${path`/${one.dispatch_id!}`}/${answer}`, { method: 'POST', data: body })
+}
+
+export function useIncoming() {
+  const tab = ref<DispatchState>('pending')
+  /** Chosen on a card, kept while the list is read again. */
+  const assignees = reactive(new Map<string, string>())
+  const write = useSureWrite<unknown>()
+  const read = async () => readList<Dispatch>(await getPendingCrossTenantDispatches(), ['items'])
+  const list = useLoad(read, {
+    failed(error) {
+      writeLog('error', 'pages/dispatch', '[Dispatch] 加载派单失败:', error)
+      toast(failureText(error, { server: true, fallback: t('loadFailed') })!)
+    },
+  })
+  const all = computed(() => list.value.value ?? [])
+
+  async function act(one: Dispatch, answer: Answer, reason: string): Promise<boolean> {
+    const key = dispatchKey(one)
+    const body = {
+      accept: { assigned_to: assignees.get(key) || undefined },
+      reject: { reject_reason: reason },
+      return: { return_reason: reason },
+    }[answer]
+    try {
+      await write(
+        `${answer} ${key}`,
+        () => send(one, answer, body),
+        async () =>
+          isAnswered(
+            (await read()).find((each) => dispatchKey(each) === key),
+            answer,
+          ) || undefined,
+      )
+    } catch (error) {
+      writeLog('error', 'pages/dispatch', `[Dispatch] ${answer}:`, error)
+      toast(failureText(error, { server: true, fallback: t(`${answer}Failed`) })!, { duration: 3000 })
+      // Somebody else may have answered it.
+      void list.renew()
+      return false
+    }
+    toast(t(`${answer}Success`), { icon: 'success' })
+    assignees.delete(key)
+    touch('kalvio_home_refresh_version', 'kalvio_workorders_refresh_version')
+    void list.renew()
+    return true
+  }
+
+  return {
+    tab,
+    assignees,
+    list,
+    counts: computed(() =>
+      dispatchStates.map((state) => all.value.reduce((sum, one) => sum + countIn(one, state), 0)),
+    ),
+    shown: computed(() => all.value.filter((one) => countIn(one, tab.value) > 0)),
+    async answer(one: Dispatch, answer: Answer): Promise<void> {
+      const text = texts[answer]
+      const message =
+        'one' in text ? t(one.is_hierarchy ? text.all : text.one, { count: orderCount(one) }) : ''
+      await confirm({
+        title: t(text.title),
+        message,
+        ok: t(text.ok),
+        danger: answer !== 'accept',
+        maskCloses: false,
+        input: 'reason' in text ? { placeholder: t(text.reason), required: true } : undefined,
+        busyText: translate('common.submitting'),
+        run: (reason) => act(one, answer, reason),
+      })
+    },
+  }
+}
+export type Incoming = ReturnType<typeof useIncoming>
