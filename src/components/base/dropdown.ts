@@ -17,6 +17,29 @@ export interface Dropdown {
   close(): void
 }
 
+/** Room between what floats and the edges of what is visible. */
+const margin = 6
+
+function scrollerOf(element: HTMLElement): HTMLElement | null {
+  for (let around = element.parentElement; around; around = around.parentElement) {
+    if (/auto|scroll/.test(getComputedStyle(around).overflowY)) return around
+  }
+  return null
+}
+
+/** Brings the panel into what the keyboard and the bars of the screen leave visible, and keeps it from being taller. */
+function reveal(panel: HTMLElement): void {
+  const scroller = scrollerOf(panel)
+  const frame = (scroller ?? document.documentElement).getBoundingClientRect()
+  const view = window.visualViewport ?? { offsetTop: 0, height: innerHeight }
+  const top = Math.max(frame.top, view.offsetTop) + margin
+  const bottom = Math.min(frame.bottom, view.offsetTop + view.height) - margin
+  panel.style.setProperty('--room', `${bottom - top}px`)
+  const box = panel.getBoundingClientRect()
+  if (box.top < top) scroller?.scrollBy(0, box.top - top)
+  else if (box.bottom > bottom) scroller?.scrollBy(0, Math.min(box.bottom - bottom, box.top - top))
+}
+
 /** What floats below or above a field: opened by it, closed by a tap elsewhere. */
 export function useDropdown(
   root: Readonly<Ref<HTMLElement | null>>,
@@ -36,8 +59,15 @@ export function useDropdown(
   function tapped(event: Event) {
     if (!props.stay && !isInside(event)) close()
   }
+  let settles = 0
   function scrolled(event: Event) {
-    if (props.closeOnScroll && !isInside(event)) close()
+    if (props.closeOnScroll && event.timeStamp > settles && !isInside(event)) close()
+  }
+  /** The keyboard has come or gone, or a search has found something. */
+  function settle() {
+    // The way into view is a scroll as well.
+    settles = performance.now() + 300
+    if (panel.value) reveal(panel.value)
   }
   function pressed(event: KeyboardEvent) {
     if (event.key !== 'Escape') return
@@ -56,19 +86,25 @@ export function useDropdown(
     change.call(document, 'pointerup', tapped, true)
     change.call(document, 'scroll', scrolled, true)
     change.call(document, 'keydown', pressed as EventListener, true)
+    if (on) window.visualViewport?.addEventListener('resize', settle)
+    else window.visualViewport?.removeEventListener('resize', settle)
   }
+  const sizes = new ResizeObserver(settle)
 
   watch(isOpen, async (open) => {
     listen(false)
+    sizes.disconnect()
     if (!open) return keepFocus()
     await nextTick()
+    settle()
     panel.value?.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest' })
-    panel.value?.scrollIntoView({ block: 'nearest' })
-    // Not before the way into view is done, which is a scroll as well.
+    if (panel.value) sizes.observe(panel.value)
+    // Not before the tap that opened it is over.
     setTimeout(() => isOpen.value && listen(true))
   })
   onScopeDispose(() => {
     listen(false)
+    sizes.disconnect()
     close()
   })
 
