@@ -31,7 +31,7 @@ function scrollerOf(element: HTMLElement): HTMLElement | null {
 function reveal(panel: HTMLElement): void {
   const scroller = scrollerOf(panel)
   const frame = (scroller ?? document.documentElement).getBoundingClientRect()
-  const view = window.visualViewport ?? { offsetTop: 0, height: innerHeight }
+  const view = globalThis.visualViewport ?? { offsetTop: 0, height: innerHeight }
   const top = Math.max(frame.top, view.offsetTop) + margin
   const bottom = Math.min(frame.bottom, view.offsetTop + view.height) - margin
   panel.style.setProperty('--room', `${bottom - top}px`)
@@ -86,8 +86,8 @@ export function useDropdown(
     change.call(document, 'pointerup', tapped, true)
     change.call(document, 'scroll', scrolled, true)
     change.call(document, 'keydown', pressed as EventListener, true)
-    if (on) window.visualViewport?.addEventListener('resize', settle)
-    else window.visualViewport?.removeEventListener('resize', settle)
+    if (on) globalThis.visualViewport?.addEventListener('resize', settle)
+    else globalThis.visualViewport?.removeEventListener('resize', settle)
   }
   const sizes = new ResizeObserver(settle)
 
