@@ -1,17 +1,49 @@
-import { expect, test } from '@playwright/test'
+import { expect, test, type Page } from '@playwright/test'
+import { signIn } from './session'
+
+/** The app's own files are on the phone then. */
+const isKept = (page: Page) =>
+  page.evaluate(async () => {
+    await navigator.serviceWorker.ready
+    while (!navigator.serviceWorker.controller) await new Promise((resolve) => setTimeout(resolve, 50))
+  })
 
 test('opened once, the app starts without a network, also from a link', async ({ page, context }) => {
   const first = page.locator('[data-screen=login]')
   await page.goto('/')
   await expect(first).toBeVisible()
-  await page.evaluate(async () => {
-    await navigator.serviceWorker.ready
-    while (!navigator.serviceWorker.controller) await new Promise((resolve) => setTimeout(resolve, 50))
-  })
+  await isKept(page)
   await context.setOffline(true)
   await page.reload()
   await expect(first).toBeVisible()
   await page.goto('/app/open/landing/abc')
   await expect(first).toBeVisible()
   await expect(page).toHaveURL('/')
+})
+
+test('closed in a cellar, the app opens again for its user, who is checked when the network is back', async ({
+  page,
+  context,
+}) => {
+  await signIn(page)
+  await isKept(page)
+  await context.setOffline(true)
+  await page.close()
+  const again = await context.newPage()
+  await again.goto('/')
+  const home = again.locator('[data-screen=index]')
+  await expect(home).toBeVisible()
+
+  const check = again.waitForResponse(/\/auth\/me$/)
+  await context.setOffline(false)
+  expect((await check).status()).toBe(200)
+  await expect(home).toBeVisible()
+
+  await context.setOffline(true)
+  await again.reload()
+  await expect(home).toBeVisible()
+  await again.evaluate(() => localStorage.setItem('kalvio_token', '"ended meanwhile"'))
+  await context.setOffline(false)
+  await expect(again.locator('[data-screen=login]')).toBeVisible()
+  await expect(again.getByLabel('用户名')).toBeVisible()
 })

@@ -1,9 +1,10 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import * as bus from '@/platform/bus'
 import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
 import { toast } from '@/platform/toast'
 import { deepLinkTarget, handleDeepLink, parseDeepLink } from './deep-link'
+import { setLocale } from '@/utils/i18n'
 import { apiRequest, RequestError } from '@/utils/request'
 
 vi.mock('@/platform/toast', () => ({ toast: vi.fn() }))
@@ -12,6 +13,8 @@ vi.mock('@/platform/pages', async (original) => ({
   push: vi.fn(async () => {}),
 }))
 vi.mock('@/utils/request', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
+
+beforeAll(async () => void (await setLocale('zh-CN')))
 
 const plain = (businessType: string, businessId: string, targetUser = '') => ({
   businessType,

@@ -9,6 +9,7 @@ import { toast } from '@/platform/toast'
 import type { Notification } from '@/types'
 import { path } from '@/utils/address'
 import { getStoredUserName } from '@/utils/current-user'
+import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { openNotificationsWithTarget } from '@/utils/main-tab'
 import { withNotificationKeys } from '@/notices/notification-text'
@@ -89,7 +90,7 @@ async function openLanding(target: DeepLinkTarget): Promise<boolean> {
     const found = (reply?.data ?? reply ?? {}) as Record<string, unknown>
     if (isForSomebodyElse(textOf(found.target_user))) return false
     if (!found.business_type || !found.business_id) {
-      toast('通知内容无法识别')
+      toast(translate('notification.linkUnreadable'))
       return true
     }
     const notification = {
@@ -114,8 +115,8 @@ async function openLanding(target: DeepLinkTarget): Promise<boolean> {
     writeLog('error', 'App', `${tag} landing lookup failed:`, status, message)
     // The session is over: the sign-in screen is open, and the link is looked up again after the next sign-in.
     if (status === 401 || isOvertaken()) return false
-    if (status === 404) toast('该通知不存在或已过期')
-    else toast(`无法打开该通知: ${message || '网络错误'}`, { duration: 3000 })
+    if (status === 404) toast(translate('notification.linkGone'))
+    else toast(translate('notification.linkFailed', { reason: message }), { duration: 3000 })
     return true
   }
 }

@@ -1,7 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import * as bus from '@/platform/bus'
+import { failure } from '@/platform/failures'
 import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
+import { shownToast } from '@/platform/toast'
 import * as tabs from './main-tab'
 
 vi.mock('@/platform/pages', async (original) => ({
@@ -40,6 +42,15 @@ it('replaces all screens by the tab, unless it is the only one', () => {
   showing('approval', 2)
   expect(tabs.switchToMainTab('/pages/approval/approval')).toBe(true)
   expect(pages.replaceAll).toHaveBeenCalledExactlyOnceWith('approval')
+})
+
+it('says when the screen of a tab can not be fetched, and leaves the light where it was', async () => {
+  showing('calendar', 2)
+  tabs.setMainTabSource('/pages/index/index')
+  vi.mocked(pages.replaceAll).mockRejectedValueOnce(failure('network'))
+  tabs.switchToMainTab('/pages/workbench/workbench')
+  await vi.waitFor(() => expect(shownToast.value?.text).toBe(failure('network').message))
+  expect(tabs.getMainTabSource()).toBe('/pages/index/index')
 })
 
 it.each([

@@ -7,7 +7,7 @@ import { isFailure } from '@/platform/failures'
 import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
 import { toast } from '@/platform/toast'
-import type { PendingGroupTarget, PendingNotificationTarget } from '@/types'
+import type { PendingGroupTarget, PendingNotificationTarget, RouteName } from '@/types'
 import { translate } from './i18n'
 import { writeLog } from './log'
 import { putOnce } from './markers'
@@ -60,19 +60,22 @@ export function setMainTabSource(path: string): string {
 /** The next screen lights no tab. */
 export const clearMainTabSource = (): string => setMainTabSource('')
 
-const log = (text: string, error: unknown) => {
-  // Overtaken by another step: that one counts.
-  if (!isFailure(error, 'cancelled')) writeLog('error', 'utils/main-tab', `[MainTab] ${text}`, error)
+/** False when another step has overtaken this one: that one counts. */
+function tellUnopened(screen: RouteName, error: unknown): boolean {
+  if (isFailure(error, 'cancelled')) return false
+  writeLog('error', 'utils/main-tab', `[MainTab] ${screen} did not open:`, error)
+  toast(isFailure(error) ? error.message : translate('common.loadFailed'))
+  return true
 }
 
 /** Whether it navigated: not when the tab already is the only screen. */
 export function switchToMainTab(path: string, fallback = home): boolean {
+  const lit = getMainTabSource('', true)
   const target = setMainTabSource(normalizeMainTabSource(path, fallback))
   const { name } = mainTabs.find((each) => each.path === target) ?? mainTabs[0]
   if (pages.top() === name && pages.depth() === 1) return false
   pages.replaceAll(name).catch((error: unknown) => {
-    log(`${name} did not open:`, error)
-    if (!isFailure(error, 'cancelled')) toast(translate('common.loadFailed'))
+    if (tellUnopened(name, error)) setMainTabSource(lit)
   })
   return true
 }
@@ -162,6 +165,6 @@ export function openNotificationsWithTarget(
     .catch((error: unknown) => {
       if (!isFailure(error, 'cancelled')) return pages.replaceAll('notifications')
     })
-    .catch((error: unknown) => log('the notification center did not open:', error))
+    .catch((error: unknown) => tellUnopened('notifications', error))
   return true
 }

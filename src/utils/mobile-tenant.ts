@@ -2,11 +2,16 @@
 import * as bus from '@/platform/bus'
 import * as store from '@/platform/store'
 import type { Tenant, TenantInfo } from '@/types'
+import { translate } from './i18n'
 import { writeLog } from './log'
 import { defaultTenantId, resolveRequestTenantId } from './session-headers'
 
 const defaultName = '默认账套'
 const defaultCode = 'default'
+
+/** A tenant's name on the screen. What is stored and sent stays as it is. */
+export const tenantLabel = (name: string): string =>
+  name === defaultName ? translate('login.defaultTenant') : name
 
 let known: Tenant[] = []
 

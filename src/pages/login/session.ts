@@ -31,7 +31,8 @@ export async function signIn({
   rememberMe,
 }: SignIn): Promise<SignInProblem | null> {
   const { tenant_id, tenant_name, tenant_code } = tenant
-  MobileTenant.setTenant(tenant_id, tenant_name || tenant_id, tenant_code)
+  // With another tenant still in force, everything would be read from there and written there.
+  if (!MobileTenant.setTenant(tenant_id, tenant_name || tenant_id, tenant_code)) return 'login.notKept'
   const reply = await requestSession({ username, password }, tenant_id)
   if (!reply?.access_token) return 'login.loginFailed'
 
