@@ -14,13 +14,13 @@ import { assignments, qualifications } from './resources/assignments'
 import { checklists } from './resources/checklists'
 import { costs } from './resources/costs'
 import { dispatches } from './resources/dispatches'
-import { documents } from './resources/documents'
+import { documentLibrary, documents } from './resources/documents'
 import { equipment, equipmentOptions, locations, map } from './resources/equipment'
 import { media, uploads } from './resources/files'
 import { findings } from './resources/findings'
 import { inspectionAids, knowledge } from './resources/inspection-aids'
-import { notifications } from './resources/notifications'
-import { customers, departments, users } from './resources/people'
+import { alerts, notifications } from './resources/notifications'
+import { customers, departments, training, users } from './resources/people'
 import { requireSession, session, signIn } from './resources/session'
 import { siteChecks } from './resources/site-checks'
 import { materials, spareParts } from './resources/spare-parts'
@@ -55,6 +55,8 @@ export function createDemo({
     .route('/departments', departments())
     .route('/customers', customers())
     .route('/notifications', notifications(world))
+    .route('/sensor-alerts', alerts())
+    .route('/training', training())
     .route('/workbench', workbench())
     .route('/work-orders', assignments(world))
     .route('/work-orders', workOrders(world))
@@ -99,7 +101,10 @@ export function createDemo({
     .use(compress())
     .use('/api/*', failures.meet)
     .route('/api/v1', api)
-    .route('/api/pdf-rag', new Hono<Env>().use(requireSession(world)).route('/', knowledge()))
+    .route(
+      '/api/pdf-rag',
+      new Hono<Env>().use(requireSession(world)).route('/', knowledge()).route('/', documentLibrary()),
+    )
     .route('/media', media(world))
     .post('/demo/fail', failures.add)
     .post('/demo/notify', async (ask) => {

@@ -1,7 +1,7 @@
 /** The state of one running server. */
 import { randomUUID } from 'node:crypto'
-import { addNotice, createCompanies, type Company, type Notice } from './data/company'
-import type { About } from './data/notices'
+import { createCompanies, type Company } from './data/company'
+import { addNotice, type About, type Notice } from './data/notices'
 import { passwords, people, type Person } from './data/people'
 
 export interface StoredFile {

@@ -1,19 +1,11 @@
 /** Everything that the server knows about one tenant. It lives in memory and starts afresh. */
-import type {
-  ApprovalRecord,
-  Attachment,
-  Equipment,
-  MaterialRecord,
-  Notification,
-  Tenant,
-  WorkOrder,
-} from '@/types'
+import type { ApprovalRecord, Attachment, Equipment, MaterialRecord, Tenant, WorkOrder } from '@/types'
 import { addApprovals } from './approvals'
-import { daysAgo } from './clock'
 import { addDispatches, type Dispatch } from './dispatches'
 import { createEquipment, type Fleet } from './equipment'
+import { favoritesOf, type Favorite } from './favorites'
 import { addExamples, plantExamples, portExamples, type Example } from './examples'
-import { noticeWriters, writeNotice, type About } from './notices'
+import { addNotices, type Notice } from './notices'
 import { createOrders } from './orders'
 import { addOrderRecords, type CostLine } from './order-records'
 import { createParts, createStores, type SparePart, type StorageLocation } from './parts'
@@ -21,19 +13,6 @@ import * as staff from './people'
 import type { Department, Person } from './people'
 import { plantPlaces, portPlaces, type Place } from './places'
 import { createRandom } from './random'
-
-export interface Favorite {
-  favorite_id: string
-  user_id: string
-  target_type: string
-  target_id: string
-  target_title: string
-  target_metadata: unknown
-  created_at: string
-}
-
-/** A notification and the person that it is for. */
-export type Notice = Notification & { user_id: string; target_user: string; category: string }
 
 export interface Company {
   tenant: Tenant
@@ -73,41 +52,6 @@ interface Profile {
   examples: Example[]
 }
 
-let noticeNumber = 0
-
-/** Writes a notification of the type into the person's list. */
-export function addNotice(
-  company: Company,
-  person: Person,
-  type: string,
-  { age = 0, ...about }: About & { age?: number } = {},
-): Notice {
-  noticeNumber += 1
-  const notice: Notice = {
-    category: 'system',
-    ...writeNotice(type, company, person, about),
-    id: `NOTIF-20250101-${String(noticeNumber).padStart(10, '0')}`,
-    user_id: person.user_id,
-    target_user: person.username,
-    is_read: age > 3,
-    created_at: daysAgo(age),
-  }
-  company.notices.unshift(notice)
-  return notice
-}
-
-function favoritesOf(person: Person, equipment: Equipment[]): Favorite[] {
-  return equipment.slice(0, 1).map((one) => ({
-    favorite_id: `FAV-${person.user_id}-${one.equipment_id}`,
-    user_id: person.user_id,
-    target_type: 'equipment',
-    target_id: one.equipment_id,
-    target_title: one.name ?? one.equipment_id,
-    target_metadata: { equipment_id: one.equipment_id, name: one.name, location_name: one.location_name },
-    created_at: daysAgo(12),
-  }))
-}
-
 function createCompany(profile: Profile): Company {
   const { tenant, departments, customers, places, fleet, firstNumber, series, examples, ...amounts } = profile
   const random = createRandom(firstNumber)
@@ -133,23 +77,18 @@ function createCompany(profile: Profile): Company {
     attachments: new Map(),
     costs: new Map(),
     drafts: new Map(),
-    favorites: people.flatMap((one) => favoritesOf(one, equipment)),
+    favorites: [],
     dispatches: [],
   }
 
   addApprovals(company)
   addExamples(company, examples, createRandom(firstNumber + 1))
   addOrderRecords(company, random)
-
-  const types = Object.keys(noticeWriters)
-  for (const person of people) {
-    types.forEach((type, index) => addNotice(company, person, type, { age: (types.length - index) * 0.45 }))
-  }
+  company.favorites = people.flatMap((one) => favoritesOf(company, one))
   return company
 }
 
 export function createCompanies(): Map<string, Company> {
-  noticeNumber = 0
   const plant = createCompany({
     tenant: staff.plant,
     departments: staff.plantDepartments,
@@ -190,5 +129,7 @@ export function createCompanies(): Map<string, Company> {
   })
   addDispatches(plant, port)
   addDispatches(port, plant)
+  addNotices(plant)
+  addNotices(port)
   return new Map([plant, port].map((company) => [company.tenant.tenant_id, company]))
 }

@@ -43,6 +43,10 @@ export const pdfTexts: Record<string, PdfText> = {
       '5. Keep the lift out of service and report the incident.',
     ],
   },
+  contract: {
+    title: 'Maintenance contract',
+    lines: ['Cranes, lifts and machines of plant 1.', 'Response within four hours, day and night.'],
+  },
   'lock-out': {
     title: 'SOP-001 Lock-out and tag-out',
     lines: [
@@ -56,6 +60,14 @@ export const pdfTexts: Record<string, PdfText> = {
 }
 
 const pdfAddress = (name: string) => `/api/v1/documents/${name}.pdf`
+
+/** The files of the document library by their id, with the right that some of them ask for. */
+export const library: Record<string, { text: string; right?: string }> = {
+  'PDF-001': { text: 'lock-out' },
+  'PDF-101': { text: 'crane-inspection' },
+  'PDF-201': { text: 'lift-rescue' },
+  'PDF-301': { text: 'contract', right: 'purchase_request:view' },
+}
 
 export const sops: Sop[] = [
   {

@@ -1,6 +1,6 @@
 /** SOP documents, the articles beside them, and the PDF files that both lead to. */
 import { Hono } from 'hono'
-import { articles, pdfTexts, sops } from '../data/documents'
+import { articles, library, pdfTexts, sops } from '../data/documents'
 import { find, need, notFound, type Env } from '../http'
 import { createPdf } from '../pdf'
 
@@ -25,3 +25,12 @@ export const documents = () =>
       if (!Object.hasOwn(pdfTexts, name)) throw notFound('文档')
       return ask.body(createPdf(pdfTexts[name]!), 200, { 'Content-Type': 'application/pdf' })
     })
+
+export const documentLibrary = () =>
+  new Hono<Env>().get('/documents/:id/download', (ask) => {
+    const id = ask.req.param('id')
+    if (!Object.hasOwn(library, id)) throw notFound('文档')
+    const { text, right } = library[id]!
+    if (right) need(ask, right)
+    return ask.body(createPdf(pdfTexts[text]!), 200, { 'Content-Type': 'application/pdf' })
+  })

@@ -1,7 +1,8 @@
 import { Hono } from 'hono'
 import type { Company } from '../data/company'
-import type { Person } from '../data/people'
-import { find, isRecord, notFound, paged, readBody, type Ask, type Env } from '../http'
+import { departmentFor, type Person } from '../data/people'
+import { sensorAlerts } from '../data/sensor-alerts'
+import { find, isRecord, need, notFound, paged, readBody, type Ask, type Env } from '../http'
 import type { World } from '../world'
 
 const standardPreferences = {
@@ -53,3 +54,15 @@ export const notifications = (world: World) =>
       notice.is_read = true
       return ask.json({ success: true })
     })
+
+/** Technicians see the alerts of the equipment that their department looks after. */
+export const alerts = () =>
+  new Hono<Env>().get('/:id', (ask) => {
+    const { company, person } = ask.var
+    const alert = find(sensorAlerts(company), 'alert_id', ask.req.param('id'), '报警')
+    const equipment = find(company.equipment, 'equipment_id', alert.equipment_id, '设备')
+    if (departmentFor(company.departments, equipment).department_id !== person.department_id) {
+      need(ask, 'equipment:update')
+    }
+    return ask.json(alert)
+  })

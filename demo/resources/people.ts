@@ -1,7 +1,9 @@
 import { Hono } from 'hono'
+import { certificatesOf } from '../data/certificates'
 import type { Company } from '../data/company'
 import { isOnDuty, type Department, type Person } from '../data/people'
-import { find, readBody, Refusal, textOf, type Env } from '../http'
+import { trainingRecords } from '../data/training'
+import { find, need, readBody, Refusal, textOf, type Env } from '../http'
 import type { World } from '../world'
 
 export const personOf = ({ people }: Company, id: unknown) => find(people, 'user_id', textOf(id), '用户')
@@ -27,6 +29,12 @@ export const users = (world: World) =>
     .get('/options', (ask) =>
       ask.json({ items: ask.var.company.people.map((one) => userOption(ask.var.company, one)) }),
     )
+    .get('/:id/certifications', (ask) => {
+      const { user_id } = personOf(ask.var.company, ask.req.param('id'))
+      // Whoever gives out work has to know who is qualified.
+      if (user_id !== ask.var.person.user_id) need(ask, 'workorder:assign')
+      return ask.json({ items: certificatesOf(user_id) })
+    })
     .post('/change-password', async (ask) => {
       const { old_password, new_password } = await readBody(ask)
       const { username } = ask.var.person
@@ -60,3 +68,9 @@ export const customers = () =>
       items: ask.var.company.customers.map((name, index) => ({ customer_id: `CUS-${index + 1}`, name })),
     }),
   )
+
+export const training = () =>
+  new Hono<Env>().get('/records/my', (ask) => {
+    need(ask, 'training:record:my_view')
+    return ask.json({ items: trainingRecords(ask.var.person.user_id) })
+  })

@@ -1,6 +1,8 @@
 import { Hono } from 'hono'
 import { randomUUID } from 'node:crypto'
+import type { WorkOrder } from '@/types'
 import { now } from '../data/clock'
+import { isDone } from '../data/orders'
 import { find, isRecord, readBody, Refusal, textOf, type Ask, type Env } from '../http'
 import { orderView } from '../order-view'
 
@@ -12,25 +14,39 @@ const favoritesOf = (ask: Ask) =>
 const favoriteOf = (ask: Ask, type: unknown, id: unknown) =>
   favoritesOf(ask).find((one) => one.target_type === type && one.target_id === id)
 
+const isOpen = ({ status }: WorkOrder) => status === 'pending' || status === 'in-progress'
+const newest = (orders: WorkOrder[], time: 'created_at' | 'completed_at') =>
+  orders.toSorted((a, b) => textOf(b[time]).localeCompare(textOf(a[time])))
+const percent = (part: number, whole: number) => (whole ? Math.round((part / whole) * 1000) / 10 : 0)
+
 export const workbench = () =>
   new Hono<Env>()
     .get('/overview', (ask) => {
       const { company, person } = ask.var
-      const mine = company.orders
-        .filter((one) => one.assigned_to === person.user_id)
-        .map((one) => orderView(company, one))
-        .sort((a, b) => textOf(b.created_at).localeCompare(textOf(a.created_at)))
-      const pending = mine.filter((one) => one.status === 'pending' || one.status === 'in-progress')
-      const completed = mine.filter((one) => one.completed_at)
+      const mine = company.orders.filter((one) => one.assigned_to === person.user_id)
+      const open = newest(mine.filter(isOpen), 'created_at').map((one) => ({
+        ...orderView(company, one),
+        is_overdue: textOf(one.scheduled_end) < now(),
+      }))
+      const done = newest(mine.filter(isDone), 'completed_at').map((one) => ({
+        ...orderView(company, one),
+        on_time: textOf(one.scheduled_end) >= textOf(one.completed_at),
+      }))
       return ask.json({
-        pending_work_orders: { items: pending, total: pending.length },
+        pending_work_orders: {
+          items: open,
+          total: open.length,
+          overdue_count: open.filter((one) => one.is_overdue).length,
+        },
         stats: {
           total_assigned: mine.length,
-          total_pending: pending.length,
-          total_completed: completed.length,
+          total_pending: open.length,
+          total_completed: done.length,
+          completion_rate: percent(done.length, open.length + done.length),
+          on_time_rate: percent(done.filter((one) => one.on_time).length, done.length),
         },
-        recent_completed: completed.slice(0, 10),
-        favorites: favoritesOf(ask),
+        recent_completed: { items: done.slice(0, 10) },
+        favorites: { items: favoritesOf(ask) },
       })
     })
     .get('/favorites', (ask) => ask.json({ items: favoritesOf(ask) }))
