@@ -169,7 +169,7 @@ export function createOrders(options: Options): WorkOrder[] {
     }
     // Some groups are new: nobody has begun, so they can be approved and started as a whole.
     const untouched = number < 10 && number % 3 !== 0
-    const age = untouched ? number * 0.1 : number * 4
+    const age = untouched ? (10 - number) * 0.1 : number * 4
     const more = untouched ? { ...together, status: 'pending' } : together
     const crew = [0, 1].map((next) => people[(number + next) % people.length]!)
     familyOf(root, equipment).forEach((one, index) =>

@@ -3,27 +3,19 @@ import type { Attachment, WorkOrder } from '@/types'
 import { now } from '../data/clock'
 import type { Company } from '../data/company'
 import { laborLine } from '../data/order-records'
-import { assignment, equipmentFields, isDone, nextOrderId } from '../data/orders'
-import { departmentFor } from '../data/people'
+import { isDone } from '../data/orders'
 import { childrenOf, groupIds, groupView, mayBegin, orderView } from '../order-view'
 import { contains, find, need, notFound, paged, readBody, Refusal, sorted, textOf } from '../http'
 import type { Ask, Body, Env } from '../http'
+import { addOrder, storedType } from '../new-order'
 import type { World } from '../world'
 import { receiveFile } from './files'
-
-/** Words that older screens send, with the ones that are stored. */
-const typeWords: Record<string, string> = { corrective: '故障维修', inspection: '定期检查' }
-const storedType = (type: unknown) => typeWords[textOf(type)] ?? textOf(type)
 
 /** The steps of an order's life. What isn't listed is refused. */
 const nextSteps: Record<string, string[]> = {
   pending: ['in-progress', 'cancelled'],
   'in-progress': ['in-progress', 'completed', 'cancelled'],
 }
-
-const priorityWords: Record<string, string> = { low: '低', medium: '中', high: '高', urgent: '紧急' }
-/** Screens send a code in any case; orders carry the company's word for it. */
-const storedPriority = (sent: unknown) => priorityWords[textOf(sent).toLowerCase()] ?? '中'
 
 export const orderOf = (ask: Ask, id = ask.req.param('id')!) =>
   find(ask.var.company.orders, 'work_order_id', id, '工单')
@@ -110,28 +102,10 @@ export const workOrders = (world: World) =>
     .get('/', (ask) => ask.json(paged(ask, sorted(ask, listed(ask), 'created_at'))))
     .post('/', async (ask) => {
       need(ask, 'mobile:report:issue', 'workorder:create')
-      const { company, person } = ask.var
       const body = await readBody(ask)
-      const title = textOf(body.title)
-      if (!title) throw new Refusal(422, 'workorder.title_required', '请填写标题')
-      const equipment = find(company.equipment, 'equipment_id', textOf(body.equipment_id), '设备')
-      const assignee = company.people.find((one) => one.user_id === body.assigned_to)
-      const department = departmentFor(company.departments, equipment)
-      const order: WorkOrder = {
-        work_order_id: nextOrderId(company.series, company.orders),
-        title,
-        type: storedType(body.type) || '故障维修',
-        description: textOf(body.description),
-        priority: storedPriority(body.priority),
-        status: 'pending',
-        created_at: now(),
-        created_by: person.user_id,
-        ...assignment(assignee),
-        department_id: department.department_id,
-        department_name: department.name,
-        ...equipmentFields(equipment),
-      }
-      company.orders.unshift(order)
+      if (!textOf(body.title)) throw new Refusal(422, 'workorder.title_required', '请填写标题')
+      const equipment = find(ask.var.company.equipment, 'equipment_id', textOf(body.equipment_id), '设备')
+      const order = addOrder(ask, equipment, body)
       return ask.json({ ...order, approval_required: false, message: '工单已创建' }, 201)
     })
     .get('/hierarchy-groups', (ask) => {
