@@ -1,0 +1,96 @@
+/** What people wrote about an order. A note without a network waits on the phone. */
+import { computed, ref } from 'vue'
+import { useBusy } from '@/composables/busy'
+import { useLoad } from '@/composables/load'
+import { pendingRows, sendOrQueue } from '@/composables/offline-queue'
+import { toast } from '@/platform/toast'
+import { path } from '@/utils/address'
+import { apiRequest } from '@/utils/api'
+import { failureText } from '@/utils/failure'
+import { translate as t } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { RequestError } from '@/utils/request-error'
+import type { noteType } from '@/vocabulary/order-forms'
+
+export interface Note {
+  comment_id: string
+  content: string
+  comment_type: string
+  user_name?: string
+  created_at?: string
+  offline?: boolean
+}
+export type NoteType = keyof typeof noteType.words
+
+const previewLength = 50
+
+export function useNotes(orderId: string) {
+  const address = path`/api/v1/work-orders/${orderId}/comments`
+  const isOpen = ref(false)
+  const type = ref<NoteType | null>('general')
+  const text = ref('')
+  const { busy, run } = useBusy()
+
+  const sent = useLoad(async () => {
+    const reply = await apiRequest<Note[] | null>(address)
+    return Array.isArray(reply) ? reply : []
+  })
+  const waiting = useLoad(() =>
+    pendingRows<Note>('comment', [orderId], ({ id, metadata, timestamp }, body) => ({
+      comment_id: `offline_${id}`,
+      content: String(body.content ?? metadata.content ?? ''),
+      comment_type: String(body.comment_type ?? metadata.commentType ?? 'general'),
+      user_name: t('common.me'),
+      created_at: new Date(timestamp).toISOString(),
+      offline: true,
+    })),
+  )
+
+  const load = async () => void (await Promise.all([sent.load(), waiting.renew()]))
+  const renew = async () => void (await Promise.all([sent.renew(), waiting.renew()]))
+
+  async function send(): Promise<void> {
+    const body = { content: text.value, comment_type: type.value ?? 'general' }
+    const outcome = await sendOrQueue(
+      async () => {
+        const reply = await apiRequest(address, { method: 'POST', data: body })
+        if (!reply) throw new RequestError(t('workorderDetail.noteAddFailed'), 400)
+        return reply
+      },
+      {
+        url: address,
+        body,
+        type: 'comment',
+        workOrderId: orderId,
+        meta: { content: body.content.slice(0, previewLength), commentType: body.comment_type },
+        fields: ['content', 'comment_type'],
+      },
+    ).catch((error: unknown) => ({ refused: error }))
+    if ('refused' in outcome) {
+      writeLog('error', 'pages/workorder-detail', '添加备注失败:', outcome.refused)
+      toast(failureText(outcome.refused, { server: true, fallback: t('workorderDetail.noteAddFailed') })!)
+      return
+    }
+    toast(t('queued' in outcome ? 'workorderDetail.savedOffline' : 'workorderDetail.noteAdded'), {
+      icon: 'success',
+    })
+    // Something else may have been typed since a slow network was left alone.
+    if (text.value === body.content) text.value = ''
+    isOpen.value = false
+    void renew()
+  }
+
+  return {
+    notes: computed(() => [...(sent.value.value ?? []), ...(waiting.value.value ?? [])]),
+    isKnown: computed(() => sent.value.value !== undefined),
+    failed: sent.failed,
+    isOpen,
+    type,
+    text,
+    busy,
+    load,
+    renew,
+    submit: () => run(send),
+  }
+}
+export type Notes = ReturnType<typeof useNotes>

@@ -1,0 +1,150 @@
+/** The order that the screen shows, and what follows from its state. */
+import { computed } from 'vue'
+import { useLoad } from '@/composables/load'
+import { photoUrl } from '@/composables/photos'
+import type { Attachment, WorkOrder } from '@/types'
+import { getWorkOrder, getWorkOrderAttachments } from '@/utils/api'
+import { storedUser } from '@/utils/current-user'
+import { statusOf } from '@/utils/failure'
+import { writeLog } from '@/utils/log'
+import { firstOf, firstText, readList } from '@/utils/replies'
+import { resolveFileUrl } from '@/utils/server-address'
+import { detailApproval } from '@/vocabulary/approval-status'
+import { isDetailInspection } from '@/vocabulary/inspection-types'
+import { detailStatus } from '@/vocabulary/order-status'
+
+export interface OrderFile extends Attachment {
+  id: string
+  filename: string
+  url: string
+}
+
+const nameFields = [
+  'filename',
+  'file_name',
+  'name',
+  'original_name',
+  'url',
+  'file_url',
+  'download_url',
+  'path',
+]
+
+function readFiles(reply: unknown): OrderFile[] {
+  return readList<Attachment>(reply)
+    .filter(Boolean)
+    .map((entry) => ({
+      ...entry,
+      id: firstText(entry, ['id', 'file_id', 'fileId', 'attachment_id', 'fileID']),
+      filename: firstText(entry, nameFields),
+      url: resolveFileUrl(photoUrl(entry) || firstText(entry, ['thumbnail_url', 'thumb_url'])),
+    }))
+    .filter(({ url, filename }) => url || filename)
+}
+
+/** Each file once: the first one that names it counts. */
+export function mergeFiles(...lists: unknown[]): OrderFile[] {
+  const files = new Map<string, OrderFile>()
+  for (const file of lists.flatMap(readFiles)) {
+    const key = file.id || file.url || file.filename
+    if (!files.has(key)) files.set(key, file)
+  }
+  return [...files.values()]
+}
+
+export const isImage = (file: OrderFile): boolean =>
+  /^image\//i.test(firstText(file, ['content_type', 'mime_type', 'file_type'])) ||
+  /\.(?:jpe?g|png|gif|webp|bmp)(?:$|[?#])/i.test(file.filename)
+
+/**
+ * What is known right after the close, whatever the next reply says: its status comes from the close, the rest from
+ * whoever knew it first.
+ */
+export function closedOrder(
+  order: WorkOrder,
+  reply: unknown,
+  { reason, remark }: { reason: string; remark: string },
+): WorkOrder {
+  const body = (firstOf(reply, ['data'], 'filled') ?? reply ?? {}) as Record<string, unknown>
+  const told = (firstOf(body, ['work_order', 'workOrder'], 'filled') ?? body) as Record<string, unknown>
+  const status = firstText(told, ['status']) || firstText(body, ['status'])
+  const times = ['completed_at', 'completedAt', 'closed_at', 'closedAt', 'updated_at', 'updatedAt']
+  return {
+    ...order,
+    status: status || 'completed',
+    completed_at:
+      firstText(order, ['completed_at', 'completion.time']) ||
+      firstText(told, times) ||
+      new Date().toISOString(),
+    close_reason:
+      firstText(order, ['close_reason']) || firstText(told, ['close_reason', 'closeReason']) || reason,
+    close_remark: order.close_remark ?? told.close_remark ?? told.closeRemark ?? remark,
+    actual_hours: order.actual_hours ?? told.actual_hours ?? told.actualHours ?? null,
+  }
+}
+
+export function useOrder(id: string) {
+  /** Null: there is no such order. */
+  const load = useLoad<WorkOrder | null>(async () => {
+    if (!id) return null
+    try {
+      return (await getWorkOrder(id)) || null
+    } catch (error) {
+      if (statusOf(error) === 404) return null
+      writeLog('error', 'pages/workorder-detail', '加载工单详情失败:', error)
+      throw error
+    }
+  })
+  const files = useLoad(async () => (id ? await getWorkOrderAttachments(id) : []), {
+    failed: (error) => writeLog('warn', 'pages/workorder-detail', '[WorkOrderDetail] 加载附件失败:', error),
+  })
+  const order = computed(() => load.value.value ?? null)
+  const status = computed(() => detailStatus.read(order.value?.status))
+  const approval = computed(() => detailApproval.read(order.value?.approval_status))
+  const isSubmitter = computed(() => {
+    const user = storedUser()
+    const own = String(user?.user_id || user?.id || '')
+    return own !== '' && own === String(order.value?.created_by ?? '')
+  })
+  /** Such an approval is handled where that of the whole group stands. */
+  const isGroupApproval = computed(
+    () => Boolean(order.value?.hierarchy_group_id) && !['', 'approved'].includes(approval.value),
+  )
+  const images = computed(() =>
+    mergeFiles(order.value?.attachments, files.value.value).filter((file) => file.url && isImage(file)),
+  )
+
+  return {
+    id,
+    load,
+    order,
+    status,
+    approval,
+    isSubmitter,
+    isGroupApproval,
+    canResubmit: computed(
+      () =>
+        isSubmitter.value &&
+        !isGroupApproval.value &&
+        ['returned_to_submitter', 'cancelled'].includes(approval.value),
+    ),
+    isInspection: computed(() => {
+      const shown = order.value
+      return (
+        isDetailInspection(shown?.type) || shown?.has_checklist === true || Boolean(shown?.hierarchy_group_id)
+      )
+    }),
+    images,
+    /** The server has just confirmed it; the next reply may be older. */
+    confirm(change: Partial<WorkOrder>): void {
+      if (order.value) load.set({ ...order.value, ...change })
+    },
+    async read(): Promise<void> {
+      await Promise.all([load.load(), files.load()])
+    },
+    async renew(): Promise<void> {
+      await Promise.all([load.renew(), files.renew()])
+    },
+  }
+}
+export type ShownOrder = ReturnType<typeof useOrder>

@@ -1,0 +1,65 @@
+/** The customer's stars for the service. */
+import { ref } from 'vue'
+import { useBusy } from '@/composables/busy'
+import { useSureWrite } from '@/composables/sure-write'
+import { toast } from '@/platform/toast'
+import { getWorkOrder, rateWorkOrder } from '@/utils/api'
+import { failureText } from '@/utils/failure'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { touch } from '@/utils/markers'
+import type { ShownOrder } from './order'
+
+const t = (key: string) => translate(`workorderDetail.rating.${key}`)
+
+export function useRating(shown: ShownOrder) {
+  const stars = ref(0)
+  const feedback = ref('')
+  const { busy, run } = useBusy()
+  const write = useSureWrite<Record<string, unknown> | null>()
+
+  async function send(): Promise<void> {
+    const body = { rating: stars.value, feedback: feedback.value || null }
+    let reply: Record<string, unknown> | null
+    try {
+      reply = await write(
+        JSON.stringify(body),
+        () => rateWorkOrder(shown.id, body),
+        async () => {
+          const now = await getWorkOrder(shown.id)
+          return Number(now?.rating) === body.rating ? now! : undefined
+        },
+      )
+    } catch (error) {
+      writeLog('error', 'pages/workorder-detail', '评价失败:', error)
+      const contains = [
+        ['not_completed', t('onlyCompleted')],
+        ['already_rated', t('alreadyRated')],
+      ] as const
+      toast(failureText(error, { contains, server: true, fallback: t('ratingFailed') })!)
+      void shown.renew()
+      return
+    }
+    shown.confirm({
+      rating: body.rating,
+      feedback: feedback.value,
+      rated_at: reply?.rated_at ?? new Date().toISOString(),
+      status: String(reply?.status || 'rated'),
+    })
+    touch('kalvio_workorders_refresh_version')
+    stars.value = 0
+    feedback.value = ''
+    toast(t('ratingSuccess'), { icon: 'success' })
+  }
+
+  return {
+    stars,
+    feedback,
+    busy,
+    async submit(): Promise<void> {
+      if (stars.value < 1) toast(t('selectRating'))
+      else await run(send)
+    },
+  }
+}
+export type Rating = ReturnType<typeof useRating>

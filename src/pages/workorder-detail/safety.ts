@@ -1,0 +1,51 @@
+/** What endangers people at this work. Demands must not vanish, in whatever form or language they were sent. */
+import type { Locale, WorkOrder } from '@/types'
+import { riskCategory } from '@/vocabulary/inspection-words'
+
+type Texts = Partial<Record<string, unknown>>
+
+const isMap = (value: unknown): value is Texts =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+const listOf = (value: unknown): string[] =>
+  (Array.isArray(value) ? value : [value])
+    .map((entry) => (entry === null || entry === undefined ? '' : String(entry).trim()))
+    .filter(Boolean)
+
+/** In Chinese the plain field goes first, else the entry of the language; what is only there in another one is shown so. */
+function localized(order: WorkOrder, field: string, locale: Locale): string[] {
+  const plain = listOf(order[field])
+  const map = order[`${field}_i18n`]
+  if (!isMap(map)) return plain
+  const chinese = [map.zh, map['zh-CN']].map(listOf).find((list) => list.length) ?? []
+  const own = locale === 'zh-CN' ? [] : listOf(map[locale])
+  const others = Object.values(map).map(listOf)
+  return [own, plain, chinese, ...others].find((list) => list.length) ?? []
+}
+
+export const riskCategories = (value: unknown): string[] =>
+  listOf(typeof value === 'string' ? value.split(/[\n\r,，、；;]/) : value)
+
+export interface Safety {
+  level: string
+  sections: { key: string; tags?: string[]; text?: string }[]
+}
+
+/** Null when nothing was said. */
+export function safetyOf(order: WorkOrder, locale: Locale): Safety | null {
+  const tags = (key: string, field: string) => ({ key, tags: localized(order, field, locale) })
+  const text = (key: string, field: string) => ({ key, text: localized(order, field, locale).join('\n') })
+  const level = String(order.risk_level ?? '').trim()
+  const sections = [
+    {
+      key: 'riskCategories',
+      tags: riskCategories(order.risk_categories).map((each) => riskCategory.tag(each).text),
+    },
+    tags('requiredPpe', 'required_ppe'),
+    text('safetyNotes', 'safety_notes'),
+    text('emergencyMeasures', 'emergency_measures'),
+    tags('requiredApprovals', 'required_approvals'),
+    tags('affectedSystems', 'affected_systems'),
+  ].filter((section) => ('tags' in section ? section.tags.length : section.text))
+  return level || sections.length ? { level, sections } : null
+}

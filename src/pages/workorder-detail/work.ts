@@ -1,0 +1,138 @@
+/** Starts, inspects and closes the order. */
+import { ref } from 'vue'
+import { closeProblem, emptyClose, sendClose, sendClosePhotos } from '@/components/close-form/close'
+import { openBatchInspection } from '@/composables/batch'
+import { useBusy } from '@/composables/busy'
+import { confirm } from '@/composables/confirm'
+import { useSureWrite } from '@/composables/sure-write'
+import * as pages from '@/platform/pages'
+import { toast } from '@/platform/toast'
+import { findGroup } from '@/records/orders'
+import type { WorkOrder } from '@/types'
+import { path } from '@/utils/address'
+import { getWorkOrder, setWorkOrderInProgress } from '@/utils/api'
+import { failureText } from '@/utils/failure'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { touch } from '@/utils/markers'
+import { detailStatus } from '@/vocabulary/order-status'
+import { closedOrder, type ShownOrder } from './order'
+
+const t = (key: string, params = {}) => translate(`workorderDetail.${key}`, params)
+const log = (...parts: unknown[]) => writeLog('error', 'pages/workorder-detail', ...parts)
+
+export function useWork(shown: ShownOrder, closed: () => void) {
+  const { busy, run } = useBusy()
+  const startWrite = useSureWrite<unknown>()
+  const closeWrite = useSureWrite<unknown>()
+  const isClosing = ref(false)
+  const entry = ref(emptyClose())
+
+  const reached = async (...states: string[]) => {
+    const now = await getWorkOrder(shown.id)
+    return now && states.includes(detailStatus.read(now.status)) ? now : undefined
+  }
+
+  async function start(): Promise<boolean> {
+    try {
+      const reply = await startWrite(
+        shown.id,
+        () => setWorkOrderInProgress(shown.id),
+        () => reached('in-progress', 'completed', 'rated'),
+      )
+      if (!reply) throw new Error('empty reply')
+    } catch (error) {
+      log('开始工单失败:', error)
+      toast(failureText(error, { server: true, fallback: t('msg.startFailed') })!, { duration: 3000 })
+      void shown.renew()
+      return false
+    }
+    toast(t('msg.started'), { icon: 'success' })
+    shown.confirm({ status: 'in-progress' })
+    void shown.renew()
+    return true
+  }
+
+  async function close(): Promise<boolean> {
+    const { reason, remark, photos } = entry.value
+    const given = { reason: reason!, remark: remark.trim() }
+    let reply: unknown
+    try {
+      reply = await closeWrite(
+        shown.id,
+        () =>
+          sendClose(path`/api/v1/work-orders/${shown.id}/close`, {
+            close_reason: reason,
+            close_remark: given.remark || null,
+          }),
+        () => reached('completed', 'rated'),
+      )
+    } catch (error) {
+      log('关闭工单失败:', error)
+      toast(failureText(error, { server: true, fallback: t('msg.closeFailed') })!, { duration: 3000 })
+      void shown.renew()
+      return false
+    }
+    touch('kalvio_workorders_refresh_version')
+    const confirmed = (order: WorkOrder | null) => order && shown.confirm(closedOrder(order, reply, given))
+    confirmed(shown.order.value)
+    const missing = await sendClosePhotos([shown.id], photos)
+    const text = missing
+      ? `${t('msg.closed')} · ${translate('tasks.photosMissing', { count: missing })}`
+      : t('msg.closed')
+    toast(text, missing ? { duration: 4000 } : { icon: 'success' })
+    await shown.renew()
+    confirmed(shown.order.value)
+    return true
+  }
+
+  async function inspect(): Promise<void> {
+    const id = shown.order.value?.hierarchy_group_id
+    const group = id
+      ? await findGroup(id).catch((error: unknown) => log('[Inspection] 获取组合工单失败:', error))
+      : null
+    if (!group?.work_orders) {
+      await pages.push('inspection', { workOrderId: shown.id })
+      return
+    }
+    await openBatchInspection({
+      groupId: group.hierarchy_group_id,
+      groupName: group.hierarchy_plan_name ?? '',
+      orders: group.work_orders,
+      isWaiting: () => false,
+      focus: shown.id,
+    })
+  }
+
+  return {
+    busy,
+    isClosing,
+    entry,
+    start: () =>
+      run(() =>
+        confirm({
+          title: t('msg.startTitle'),
+          message: t('msg.startContent'),
+          ok: t('msg.startOk'),
+          busyText: translate('common.submitting'),
+          run: start,
+        }),
+      ),
+    inspect: () => run(inspect),
+    openClose(): void {
+      entry.value = emptyClose()
+      isClosing.value = true
+    },
+    async submitClose(): Promise<void> {
+      const problem = closeProblem(entry.value)
+      if (problem) {
+        toast(problem)
+        return
+      }
+      if (!(await run(close))) return
+      isClosing.value = false
+      closed()
+    },
+  }
+}
+export type Work = ReturnType<typeof useWork>
