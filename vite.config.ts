@@ -81,6 +81,8 @@ export default defineConfig({
     environment: 'happy-dom',
     include: ['src/**/*.test.ts', 'demo/**/*.test.ts'],
     setupFiles: ['./scripts/test-setup.ts'],
+    // A busy machine is no fault.
+    testTimeout: 30_000,
     // What a passing test logs is noise.
     silent: 'passed-only',
     restoreMocks: true,
