@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { PlatformError } from '@/types'
 import * as http from '@/platform/http'
+import { showNotice, shownNotice } from '@/platform/notice'
 import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
 import * as api from './api'
@@ -74,6 +75,14 @@ describe('apiRequest', () => {
     await Promise.allSettled([1, 2, 3].map(() => api.apiRequest('/a')))
     expect(store.get('kalvio_token')).toBeUndefined()
     expect(pages.replaceAll).toHaveBeenCalledExactlyOnceWith('login')
+  })
+
+  it('leaves nothing of a notice above the sign-in screen, nor for the next user', async () => {
+    showNotice({ title: 'for U1', detail: '', tag: '', action: '', type: 'success' }, () => {})
+    store.set('kalvio_pending_notification_target', { id: 'N1', ts: 1 })
+    request.mockResolvedValue(answer(401))
+    await expect(api.apiRequest('/a')).rejects.toMatchObject({ status: 401 })
+    expect([shownNotice.value, store.get('kalvio_pending_notification_target')]).toEqual([null, undefined])
   })
 
   it('keeps the session that began after the refused request', async () => {
