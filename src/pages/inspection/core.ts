@@ -3,6 +3,7 @@
  * orders of its group, and saving. Each concern is a module of its own that is handed this and nothing else.
  */
 import { computed, onScopeDispose, shallowRef, type ComputedRef, type ShallowRef } from 'vue'
+import { useTimer } from '@/composables/screen'
 import { usePage } from '@/platform/pages'
 import { system } from '@/platform/system'
 import type { WorkOrder } from '@/types'
@@ -17,6 +18,7 @@ import { tellCaughtUp, tellDraftRestored, tellNotSaved, tellSaved } from './draf
 import { createGroup, type Group } from './group/group'
 import { createInspection, type Inspection } from './inspection'
 import { sendStoredDraft, type Sending } from './drafts/sending'
+import { hasPendingInspectionPhotos } from './photos/photo'
 import { openInspection, type Opened } from './opening'
 import { readQuery, type Wanted } from './query'
 import { saveInspectionSnapshot, type InspectionSnapshot } from './snapshot'
@@ -164,7 +166,7 @@ export function useInspectionCore(): InspectionCore {
     current,
     order: computed(() => current.value?.state.order ?? null),
     items: computed(() => current.value?.state.items ?? []),
-    readOnly: computed(() => current.value?.readOnly ?? true),
+    readOnly: computed(() => !current.value || current.value.readOnly || current.value.state.submitting),
     group,
 
     async open(id) {
@@ -227,6 +229,10 @@ export function useInspectionCore(): InspectionCore {
     if (sent && !told) tellCaughtUp()
     told ||= sent > 0
   }
+  // A picture may have met a server that was down for a moment: nobody would tell when it is back.
+  useTimer().every(30_000, () => {
+    if (hasPendingInspectionPhotos(core.items.value)) void catchUp()
+  })
   onScopeDispose(system.onNetwork((online) => online && void catchUp()))
   page.onShow(() => void catchUp())
 

@@ -19,6 +19,7 @@ import {
 import { mergeDraft } from './drafts/merge'
 import type { DraftItem, ServerDraft } from './drafts/reading'
 import { sendDraft, type Draftable, type Sending } from './drafts/sending'
+import { uploadWaiting, type Uploads } from './photos/uploading'
 import { applyNaToCurrentChecklist, clearNaFromCurrentChecklist, isAnsweredSince } from './group/not-reached'
 
 export interface InspectionState {
@@ -29,6 +30,8 @@ export interface InspectionState {
   items: ChecklistItem[]
   /** Why nobody could get to the equipment; '' unless it is marked so. */
   na: string
+  /** On its way to being completed: what was entered now would not go with it. */
+  submitting: boolean
   /** The checks on site that were passed. */
   passed: NonNullable<InspectionDraft['passed']>
 }
@@ -62,6 +65,8 @@ export interface Inspection {
   save(): Promise<boolean>
   /** Something beside the items has changed and is to be saved. */
   touch(): void
+  /** Sends the pictures that still lie on this phone. Nothing waits for it, and none goes twice. */
+  upload(): Promise<Uploads>
   /** Sends what was entered. Rejects when the server can't be reached or refuses; it is on the phone all the same. */
   send(): Promise<Sending>
   /** Marks it as one that nobody could get to. An answer takes the mark away again. */
@@ -107,6 +112,7 @@ export function createInspection(
     order: null,
     items: [],
     na: '',
+    submitting: false,
     passed: {},
   })
   const readOnly = computed(() => isFinishedOrder(state.order))
@@ -268,6 +274,12 @@ export function createInspection(
         if (readOnly.value || state.phase !== 'ready' || state.na || !state.items.length) return 'nothing'
         return sendDraft(draftable)
       })
+      sending = result.catch(() => {})
+      return result
+    },
+
+    upload() {
+      const result = sending.then(() => uploadWaiting(id, state.items))
       sending = result.catch(() => {})
       return result
     },

@@ -93,6 +93,13 @@ export const saveChecklistDraft = async (id: string, payload: Body) =>
 export const getChecklistDraft = async (id: string) =>
   apiRequest<Reply | null>(path`/api/v1/work-orders/${id}/checklist/draft`)
 
+/** `success` false is a refusal. */
+export const completeWorkOrderChecklist = async (id: string, payload: Body) =>
+  apiRequest<Reply | null>(path`/api/v1/work-orders/${id}/checklist/complete`, {
+    method: 'PUT',
+    data: payload,
+  })
+
 export interface GroupCompletion {
   work_orders?: { work_order_id: string; na_skip?: boolean; na_reason?: string; actual_hours?: number }[]
   /** A dry run. */

@@ -1,0 +1,127 @@
+import { expect, test, type Page } from '@playwright/test'
+import { server, signIn } from './session'
+
+const dialog = (page: Page) => page.getByRole('dialog').last()
+const item = (page: Page, name: string) => page.locator('.item', { hasText: name }).first()
+
+/** A group of four orders: a machine and its parts. */
+async function openGroup(page: Page) {
+  await page.locator('.pending .card', { hasText: '刀库 月度点检' }).tap()
+  await dialog(page).getByRole('button', { name: '点检' }).tap()
+  await expect(page.getByRole('heading', { name: '批量点检' })).toBeVisible()
+  await item(page, '电机温度').waitFor()
+}
+
+async function sign(page: Page) {
+  await item(page, '检查人签名').getByRole('button', { name: '点击签名' }).tap()
+  const pad = page.locator('canvas')
+  await pad.tap()
+  const { x, y } = (await pad.boundingBox())!
+  await page.mouse.move(x + 60, y + 80)
+  await page.mouse.down()
+  await page.mouse.move(x + 120, y + 300, { steps: 6 })
+  await page.mouse.up()
+  await page.getByRole('button', { name: '确认', exact: true }).tap()
+  await expect(page.getByRole('button', { name: '重新签名' })).toBeVisible()
+}
+
+// They work on the same group.
+test.describe.configure({ mode: 'serial' })
+
+test('whenever the app ends, the answers of a second before are there again', async ({ page, context }) => {
+  test.setTimeout(90_000)
+  await signIn(page)
+  const names = ['电机温度', '制动间隙', '绝缘电阻']
+  let app = page
+  /** What each item may hold now: the answer of a second before the end, or a later one. */
+  let possible = new Map(names.map((name) => [name, ['']]))
+  for (let round = 1; round <= 6; round++) {
+    await openGroup(app)
+    const entered: { name: string; value: string; at: number }[] = []
+    for (const name of names) {
+      const value = await item(app, name).locator('input').inputValue()
+      expect(possible.get(name), `${name}, round ${round}`).toContain(value)
+      entered.push({ name, value, at: 0 })
+    }
+    const end = Date.now() + 500 + Math.random() * 2000
+    for (let count = 0; Date.now() < end; count++) {
+      const name = names[count % names.length]!
+      const value = `${round}.${count}`
+      await item(app, name).locator('input').fill(value)
+      entered.push({ name, value, at: Date.now() })
+    }
+    const second = Date.now() - 1000
+    await app.close()
+    possible = new Map(
+      names.map((name) => {
+        const own = entered.filter((entry) => entry.name === name)
+        const sure = own.findLastIndex(({ at }) => at < second)
+        return [name, own.slice(sure).map(({ value }) => value)]
+      }),
+    )
+    app = await context.newPage()
+    await app.goto('/')
+    await app.locator('[data-screen=index]').waitFor()
+  }
+})
+
+test('a group is filled in without a network, survives a closed app, and is submitted whole', async ({
+  page,
+  context,
+}) => {
+  await signIn(page)
+  await openGroup(page)
+  await page.evaluate(async () => {
+    await navigator.serviceWorker.ready
+    while (!navigator.serviceWorker.controller) await new Promise((resolve) => setTimeout(resolve, 50))
+  })
+  await context.setOffline(true)
+  await page.getByRole('button', { name: '本机构全部正常' }).tap()
+  for (const [name, value] of [
+    ['电机温度', '60'],
+    ['制动间隙', '0.9'],
+    ['绝缘电阻', '1.5'],
+  ] as const) {
+    await item(page, name).locator('input').fill(value)
+  }
+  await item(page, '现场照片').getByRole('button', { name: '拍照' }).tap()
+  const picking = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: /从相册选择/ }).tap()
+  await (await picking).setFiles('public/icon-192.png')
+  await expect(page.getByRole('button', { name: '照片 1' })).toBeVisible()
+  await sign(page)
+  await expect(page.getByText('12 / 12')).toBeVisible()
+  await page.close()
+
+  const again = await context.newPage()
+  await again.goto('/')
+  await again.locator('[data-screen=index]').waitFor()
+  await context.setOffline(false)
+  await openGroup(again)
+  await expect(again.getByText('12 / 12')).toBeVisible()
+
+  for (const part of ['主轴', '刀库', '液压系统']) {
+    await again.getByRole('button', { name: '批量点检' }).tap()
+    const row = dialog(again).getByRole('listitem').filter({ hasText: part })
+    await row.getByRole('button', { name: '标记不可达' }).tap()
+    await dialog(again).getByRole('textbox').fill('防护罩无法打开')
+    await dialog(again).getByRole('button', { name: '确认' }).tap()
+    await expect(row.getByText('不可达：防护罩无法打开')).toBeVisible()
+    await dialog(again).getByRole('button', { name: '关闭' }).tap()
+  }
+  await again.getByRole('button', { name: '整组提交(4/4)' }).tap()
+  await dialog(again).getByRole('button', { name: '确认' }).tap()
+  await expect(again.getByText('装备组提交成功（4/4）')).toBeVisible()
+  await expect(item(again, '电机温度').locator('input')).toBeDisabled()
+
+  const token = await again.evaluate(() => JSON.parse(localStorage.getItem('kalvio_token')!) as string)
+  const headers = { Authorization: `Bearer ${token}`, 'X-Tenant-ID': 'TENANT-EAST' }
+  const read = async (path: string) =>
+    (await fetch(`${server}/api/v1/work-orders${path}`, { headers })).json()
+  const { items: orders } = await read('?search=JC-01 立式加工中心 月度点检&include_hierarchy_children=true')
+  const { work_order_id } = orders.find((one: { is_completed?: boolean }) => one.is_completed)
+  const { items } = await read(`/${work_order_id}/checklist`)
+  expect(items.find((one: { title: string }) => one.title === '制动间隙').result_value).toBe('0.9')
+  // One photo and one signature, each once.
+  expect(await read(`/${work_order_id}/attachments`)).toHaveLength(2)
+})

@@ -1,0 +1,51 @@
+/** Signing an item with a finger. */
+import { shallowRef, type ShallowRef } from 'vue'
+import { confirm } from '@/composables/confirm'
+import { translate as t } from '@/utils/i18n'
+import { showSizedToast } from '@/utils/sized-toast'
+import type { ChecklistItem } from '../checklist/item'
+import type { InspectionCore } from '../core'
+import type { Inspection } from '../inspection'
+import { uploadSoon } from '../photos/photos'
+
+export interface Signing {
+  item: ChecklistItem
+  inspection: Inspection
+}
+
+export function useSignature({ current }: Pick<InspectionCore, 'current'>) {
+  const signing: ShallowRef<Signing | null> = shallowRef(null)
+  return {
+    signing,
+
+    openSignaturePad(item: ChecklistItem): void {
+      if (current.value) signing.value = { item, inspection: current.value }
+    },
+    closeSignaturePad(): void {
+      signing.value = null
+    },
+
+    /** False keeps the pad with its strokes: the phone could not store the signature. */
+    async confirmSignature(image: string): Promise<boolean> {
+      if (!signing.value) return true
+      const { item, inspection } = signing.value
+      Object.assign(item, {
+        signature_url: image,
+        signature_remote_url: '',
+        result_value: t('inspection.signed'),
+        completed: true,
+      })
+      if (!(await inspection.save())) return false
+      showSizedToast({ title: t('inspection.signatureSuccess'), icon: 'success' })
+      void uploadSoon(inspection)
+      return true
+    },
+
+    async clearSignature(item: ChecklistItem): Promise<void> {
+      const asked = { title: t('inspection.confirmClear'), message: t('inspection.confirmClearContent') }
+      if ((await confirm(asked)) === false) return
+      // Empty, not absent: only then a stored draft gives it up.
+      Object.assign(item, { signature_url: '', signature_remote_url: '', result_value: '', completed: false })
+    },
+  }
+}

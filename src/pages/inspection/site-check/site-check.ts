@@ -1,0 +1,179 @@
+/** Proves that somebody stands beside the equipment: by the phone's position, by the equipment's code, or both. */
+import { computed, shallowRef } from 'vue'
+import { confirm } from '@/composables/confirm'
+import { scanCode } from '@/composables/scan'
+import { loading } from '@/platform/loading'
+import { fix, supported } from '@/platform/location'
+import { apiRequest } from '@/utils/api'
+import { path } from '@/utils/address'
+import { kindOf, statusOf } from '@/utils/failure'
+import { translate as t } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { MobileAuth } from '@/utils/mobile-auth'
+import { isRefusal } from '@/utils/offline-replay'
+import { can } from '@/utils/permissions'
+import { showSizedToast } from '@/utils/sized-toast'
+import type { InspectionCore } from '../core'
+import { currentBatchRootWorkOrder } from '../group/child'
+import type { Inspection } from '../inspection'
+import { resolveVerifiedGpsDistance } from './position'
+import {
+  positionHint,
+  readRequirements,
+  requirementsOfOrder,
+  scannedCode,
+  siteCheckState,
+  type Requirements,
+} from './requirements'
+import { findTarget } from './target'
+
+const locationTexts: Record<string, string> = {
+  denied: 'gpsPermissionDenied',
+  unavailable: 'gpsUnavailable',
+  timeout: 'gpsTimeout',
+  unsupported: 'gpsNotSupported',
+}
+
+const notice = (title: string, message: string) =>
+  confirm({ title, message, ok: t('common.confirm'), cancel: false })
+const tellLocation = (key: string) => notice(t(`inspection.${key}Title`), t(`inspection.${key}Content`))
+const log = (text: string, error: unknown) =>
+  writeLog('warn', 'pages/inspection', `[Inspection] ${text}`, error)
+
+/** A group is checked at its main equipment, and that check holds for all of it. */
+export function useSiteCheck({ current, order, group, wanted, addPart }: InspectionCore) {
+  const requirements = shallowRef<Requirements | null>(null)
+  const failed = shallowRef('')
+
+  const done = computed(() => {
+    const { gps, qr } = current.value?.state.passed ?? {}
+    return { gps: gps || order.value?.gps_verified === true, qr: Boolean(qr) }
+  })
+  const known = computed(() => requirements.value ?? requirementsOfOrder(order.value))
+  const state = computed(() => siteCheckState(known.value, done.value))
+  const scopeId = () => currentBatchRootWorkOrder(group.children)?.id ?? current.value?.id ?? ''
+
+  addPart('verification', {
+    read: () => requirements.value,
+    show(kept) {
+      requirements.value = (kept as Requirements | undefined) ?? null
+      failed.value = ''
+    },
+    async load() {
+      const asked = current.value
+      try {
+        const reply = await apiRequest(path`/api/v1/work-orders/${scopeId()}/verification-requirements`)
+        if (current.value === asked && reply) requirements.value = readRequirements(reply)
+      } catch (error) {
+        log('requirements not read:', error)
+        if (current.value === asked && isRefusal(statusOf(error)))
+          failed.value = t('inspection.verificationLoadFailed')
+      }
+    },
+  })
+
+  /** It is kept with the answers: a restart doesn't send anybody back to the crane. */
+  function pass(inspection: Inspection, checks: Inspection['state']['passed']): void {
+    Object.assign(inspection.state.passed, checks)
+    inspection.touch()
+  }
+
+  async function checkPosition(inspection: Inspection): Promise<void> {
+    const target = findTarget(inspection.state.order, known.value.gps.location)
+    const endLocating = loading(t('inspection.gettingLocation'))
+    const position = await fix({ accurate: true }).finally(endLocating)
+    const reply = await apiRequest<{ verified?: boolean; distance?: unknown } | null>(
+      path`/api/v1/work-orders/${scopeId()}/verify-gps`,
+      { method: 'POST', data: position },
+    )
+    if (!reply) throw new Error('no answer')
+    const place = await target
+    const distance = resolveVerifiedGpsDistance(reply.distance, position, place)
+    if (reply.verified === true) {
+      pass(inspection, { gps: true, distance })
+      showSizedToast({ title: `${t('inspection.gpsVerified')} (${distance}m)`, icon: 'success' })
+      return
+    }
+    if (!place && (reply.distance ?? '') === '') {
+      await tellLocation('gpsTargetMissing')
+      return
+    }
+    const accepted = await confirm({
+      title: t('inspection.locationDeviationHint'),
+      message: t('inspection.locationDeviationContent', { distance }),
+    })
+    if (accepted !== false) pass(inspection, { gps: true, distance })
+  }
+
+  return {
+    state,
+    failed,
+    done,
+    mayLocate: computed(() => can('mobile:gps:checkin')),
+    mayScan: computed(() => known.value.qr_scan.available),
+    isLoading: computed(() => !requirements.value && !failed.value && !order.value),
+    /** Only where the check counts. */
+    isShown: computed(
+      () =>
+        Boolean(current.value && !current.value.readOnly) &&
+        (!wanted.isBatch || scopeId() === current.value?.id),
+    ),
+    distance: computed(() => current.value?.state.passed.distance ?? Number(order.value?.gps_distance ?? 0)),
+    hint: computed(() => {
+      const hint = positionHint(known.value, done.value)
+      return hint ? t(hint.key, hint.params) : ''
+    }),
+    /** What keeps the order from being submitted; '' when nothing does. */
+    obstacle: computed(() => (state.value.hintKey ? t(state.value.hintKey) : '')),
+
+    async verifyGPS(): Promise<void> {
+      const inspection = current.value
+      if (!inspection) return
+      if (!can('mobile:gps:checkin')) showSizedToast(t('inspection.gpsNoPermission'))
+      else if (!supported) await tellLocation('gpsNotSupported')
+      else {
+        try {
+          await checkPosition(inspection)
+        } catch (error) {
+          log('position not checked:', error)
+          const key = statusOf(error) === undefined ? locationTexts[kindOf(error) ?? ''] : undefined
+          if (key) await tellLocation(key)
+          else showSizedToast(t('inspection.gpsVerifyFailed'))
+        }
+      }
+    },
+
+    async verifyEquipmentQR(): Promise<void> {
+      const inspection = current.value
+      const texts = { empty: t('inspection.noValidContent'), failed: t('scanVerify.scanFailed') }
+      const scanned = inspection && (await scanCode(texts))
+      if (!scanned) return
+      const code = scannedCode(scanned)
+      const endLoading = loading(t('scanVerify.verifying'))
+      try {
+        const reply = await MobileAuth.post<Record<string, unknown> | null>(
+          path`/api/v1/work-orders/${inspection.id}/verify-equipment`,
+          { scanned_code: code },
+        ).finally(endLoading)
+        if (reply?.matched === true) {
+          pass(inspection, { qr: true })
+          showSizedToast({ title: t('scanVerify.matched'), icon: 'success' })
+          return
+        }
+        const expected = reply?.equipment_name || reply?.expected_equipment_id || '-'
+        const facts = [
+          t('scanVerify.mismatched'),
+          `${t('scanVerify.expected')}: ${String(expected)}`,
+          `${t('scanVerify.scanned')}: ${String(reply?.scanned_equipment_id || code)}`,
+        ]
+        await notice(t('scanVerify.mismatchTitle'), facts.join('\n'))
+      } catch (error) {
+        log('equipment not checked:', error)
+        const reason = error instanceof Error && error.message ? `: ${error.message}` : ''
+        showSizedToast(t('scanVerify.verifyFailed') + reason)
+      }
+    },
+  }
+}
+
+export type SiteCheck = ReturnType<typeof useSiteCheck>

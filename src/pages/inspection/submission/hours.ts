@@ -1,0 +1,43 @@
+/** The hours that were worked, as somebody types them. */
+import { ref, type Ref } from 'vue'
+import { confirm } from '@/composables/confirm'
+import { translate as t } from '@/utils/i18n'
+import { showSizedToast } from '@/utils/sized-toast'
+
+/** None for an empty field, null for what is no number of hours. What stands behind the number is passed over. */
+export function readHours(text: string): number | undefined | null {
+  if (!text.trim()) return undefined
+  const hours = Number.parseFloat(text.trim().replace(',', '.'))
+  return hours >= 0 ? hours : null
+}
+
+export interface HoursQuestion {
+  message: string
+  hint: string
+  text?: Ref<string>
+}
+
+/** Asks whether to submit, and for the hours. False when the user declined. */
+export async function askHours({
+  message,
+  hint,
+  text = ref(''),
+}: HoursQuestion): Promise<{ hours?: number } | false> {
+  const answer = await confirm({
+    title: t('inspection.confirmSubmitTitle'),
+    message,
+    input: {
+      label: t('inspection.actualHoursLabel'),
+      placeholder: t('inspection.actualHoursPlaceholder'),
+      hint,
+      decimal: true,
+      text,
+    },
+    run: async (typed) => {
+      if (readHours(typed) !== null) return true
+      showSizedToast(t('inspection.invalidHours'))
+      return false
+    },
+  })
+  return answer === false ? false : { hours: readHours(answer) ?? undefined }
+}

@@ -1,0 +1,113 @@
+/** Hands in the checklist of one order. */
+import { computed, ref, type ComputedRef } from 'vue'
+import { useBusy } from '@/composables/busy'
+import { confirm } from '@/composables/confirm'
+import { system } from '@/platform/system'
+import { completeWorkOrderChecklist, getWorkOrder } from '@/utils/api'
+import { statusOf } from '@/utils/failure'
+import { translate as t } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { touch } from '@/utils/markers'
+import { isRefusal } from '@/utils/offline-replay'
+import { showSizedToast } from '@/utils/sized-toast'
+import { getSubmitBlockReasons, progressOf, shortReasons } from '../checklist/completeness'
+import { getInspectionItemName, type ChecklistItem } from '../checklist/item'
+import { buildSubmitChecklistPayload } from '../checklist/payload'
+import type { InspectionCore } from '../core'
+import { isFinishedOrder, type Inspection } from '../inspection'
+import { askHours } from './hours'
+
+/** What keeps orders from being submitted beside their checklist; '' when nothing does. */
+export type Obstacle = ComputedRef<string>
+
+export const itemsWithRefusedPhotos = (items: readonly ChecklistItem[]): string[] =>
+  items.filter((item) => item.photos.some((photo) => photo.refused)).map(getInspectionItemName)
+
+export function tellReasons(reasons: readonly string[]): Promise<unknown> {
+  return confirm({
+    title: t('inspection.confirmSubmitTitle'),
+    message: shortReasons(reasons).join('\n'),
+    ok: t('common.confirm'),
+    cancel: false,
+  })
+}
+
+/** Without a reply it may have arrived all the same. */
+async function hasArrived(id: string, error: unknown): Promise<boolean> {
+  if (isRefusal(statusOf(error))) return false
+  return getWorkOrder(id).then(isFinishedOrder, () => false)
+}
+
+async function hand(inspection: Inspection, hours: number | undefined): Promise<void> {
+  const { id, state } = inspection
+  try {
+    const reply = await completeWorkOrderChecklist(id, {
+      checklist: buildSubmitChecklistPayload(state.items),
+      completion_notes: t('inspection.inspectionCompleted'),
+      completed_at: new Date().toISOString(),
+      actual_hours: hours,
+    })
+    if (!reply || reply.success === false) throw new Error(String(reply?.message ?? ''))
+  } catch (error) {
+    if (!(await hasArrived(id, error))) throw error
+  }
+}
+
+export function useSubmission({ current }: InspectionCore, obstacle: Obstacle) {
+  const { busy, run } = useBusy()
+  /** Kept while the screen lives: a failed submission is tried again. */
+  const hoursText = ref('')
+
+  async function submit(inspection: Inspection, hours: number | undefined): Promise<void> {
+    const { state } = inspection
+    state.submitting = true
+    try {
+      await inspection.save()
+      const { failed } = system.online() ? await inspection.upload() : { failed: 1 }
+      const refused = itemsWithRefusedPhotos(state.items)
+      if (refused.length) {
+        void tellReasons(refused.map((name) => `「${name}」${t('inspection.photoRefused')}`))
+        return
+      }
+      if (failed) throw new Error('pictures are still on the phone')
+      await hand(inspection, hours)
+      await inspection.accepted()
+      touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
+      showSizedToast({ title: t('inspection.submitSuccess'), icon: 'success' })
+    } catch (error) {
+      writeLog('error', 'pages/inspection', '[Inspection] not submitted:', inspection.id, error)
+      const told = isRefusal(statusOf(error)) && error instanceof Error ? error.message : ''
+      showSizedToast(told || t('inspection.submitFailed'))
+    } finally {
+      state.submitting = false
+    }
+  }
+
+  return {
+    submitting: computed(() => current.value?.state.submitting ?? false),
+    submitDisabled: computed(() => {
+      const inspection = current.value
+      if (!inspection || busy.value || inspection.readOnly || obstacle.value) return true
+      const { total, requiredOpen } = progressOf(inspection.state.items)
+      return total === 0 || requiredOpen > 0
+    }),
+
+    submitInspection: () =>
+      run(async () => {
+        const inspection = current.value
+        if (!inspection) return
+        if (inspection.readOnly) {
+          showSizedToast(t('inspection.workOrderCompleted'))
+          return
+        }
+        const reasons = getSubmitBlockReasons(inspection.state.items)
+        if (reasons.length) await tellReasons(reasons)
+        else if (obstacle.value) showSizedToast(obstacle.value)
+        else {
+          const texts = { message: t('inspection.submitConfirm'), hint: t('inspection.actualHoursHint') }
+          const answer = await askHours({ ...texts, text: hoursText })
+          if (answer) await submit(inspection, answer.hours)
+        }
+      }),
+  }
+}
