@@ -21,7 +21,7 @@ export interface OrderCardData {
   tags?: Tag[]
   /** One line of facts below the title. */
   meta?: CardFact[]
-  /** Facts with a line of their own. */
+  /** Further facts; a text without an icon has its line for itself. */
   lines?: CardFact[]
   assignee?: CardFact
   priority?: Tag
@@ -83,11 +83,15 @@ const countKeys = {
 }
 export type CountKeys = Partial<typeof countKeys>
 
-/** "Pending 3": a chip for each status in `keys`; orders that wait to be submitted are told only when there are some. */
+/**
+ * "Pending 3": a chip for each status in `keys`, quiet when there are none. Orders that wait to be submitted are told
+ * only when there are some.
+ */
 export function countTags(summary: GroupStatusSummary | undefined, keys: CountKeys = countKeys): Tag[] {
   return Object.entries(keys).flatMap(([status, key]) => {
     const count = Number(summary?.[status]) || 0
     if (status === 'draft_completed' && count === 0) return []
-    return { text: `${t(key)} ${count}`, tone: drawerStatus.tag(status.replace('_', '-')).tone }
+    const { tone } = drawerStatus.tag(status.replace('_', '-'))
+    return { text: `${t(key)} ${count}`, tone: count ? tone : 'neutral' }
   })
 }
