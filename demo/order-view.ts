@@ -25,7 +25,28 @@ export const mayBegin = (company: Company, order: WorkOrder) =>
 
 export function orderView(company: Company, order: WorkOrder): WorkOrder {
   const approval = approvalOf(company, order)
-  return { ...order, ...siteFacts(order), ...(approval && approvalFields(approval)) }
+  const creator = company.people.find((one) => one.user_id === order.created_by)
+  return {
+    ...siteFacts(order),
+    creator_name: creator?.display_name,
+    ...order,
+    ...(approval && { record_id: approval.record_id, ...approvalFields(approval) }),
+  }
+}
+
+/** The order with what happened to it, step by step. */
+export function detailView(company: Company, order: WorkOrder): WorkOrder {
+  const view = orderView(company, order)
+  const steps = [
+    [order.created_at, view.creator_name, '创建工单'],
+    [order.started_at, order.assigned_to_name, '开始处理'],
+    [order.completed_at, order.assigned_to_name, '完成工单'],
+    [order.rated_at, order.customer_name, `评价 ${order.rating} 星`],
+  ]
+  const logs = steps
+    .filter(([time]) => time)
+    .map(([time, operator, content]) => ({ time, operator: operator || '系统', content }))
+  return { logs, ...view }
 }
 
 export const childrenOf = (company: Company, groupId: string) =>

@@ -13,7 +13,13 @@ const yellow = '#F59E0B'
 const dark = '#334155'
 const blue = '#2563EB'
 
+/** A drawing that stands for somebody's hand. */
+const hand = (path: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 300 120" width="300" height="120"><rect width="300" height="120" fill="#fff"/><path d="${path}" fill="none" stroke="#000" stroke-width="4"/></svg>`
+
 export const pictures: Record<string, string> = {
+  'signature-customer.svg': hand('M20 80C60 10 80 110 110 60s40-40 60 0 40 20 110-30'),
+  'signature-technician.svg': hand('M30 40l60 50 20-60 10 70 40-50 30 40 90-60'),
   'crane.svg': frame(
     '#E2E8F0',
     box(40, 90, 560, 34, yellow) +

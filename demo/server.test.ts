@@ -154,6 +154,23 @@ test('gives work to people on duty who are qualified for it, and tells them', as
   expect(notice).toMatchObject({ business_type: 'work_order_batch_assigned', hierarchy_group_id })
 })
 
+test('keeps what customer and technician sign, one after the other, for the work of their day', async () => {
+  const waiting = async () => (await get('/service-signatures/pending')).body.data.groups
+  const [day] = await waiting()
+  const picture = `data:image/png;base64,${Buffer.from('ink').toString('base64')}`
+  const sign = (more: Json) => call('POST', '/service-signatures', { ...day, ...more })
+  expect((await sign({})).status).toBe(422)
+  expect((await sign({ customer_signature_base64: picture })).body.data.has_technician_signature).toBe(false)
+  expect(await waiting()).not.toContainEqual(day)
+
+  const { signature_id } = (await sign({ technician_signature_base64: picture })).body.data
+  const record = (await get(`/service-signatures/${signature_id}`)).body.data
+  expect(record.work_order_cards).toHaveLength(day.card_count)
+  for (const path of [record.customer_signature_image_path, record.technician_signature_image_path]) {
+    expect(await (await demo.app.request(`/static/uploads/${path}`)).text()).toBe('ink')
+  }
+})
+
 test('books spare parts until the stock is used up', async () => {
   const [order] = (await get('/work-orders?status=pending')).body.items
   const stockOf = async () => (await get('/spare-parts?keyword=ED-50')).body.items[0]
@@ -205,6 +222,15 @@ test('delivers instructions as PDF files that can be read', async () => {
   const document = await getDocument({ data: new Uint8Array(await file.arrayBuffer()) }).promise
   const { items: texts } = await (await document.getPage(1)).getTextContent()
   expect(texts[0]).toMatchObject({ str: 'SOP-101 Monthly crane inspection' })
+
+  const [order] = (await get('/work-orders?search=更换冷却泵')).body.items
+  const report = () =>
+    demo.app.request(`/api/v1/report/export/workorder/${order.work_order_id}?format=pdf`, {
+      headers: { Authorization: `Bearer ${token}` },
+    })
+  expect((await report()).status).toBe(503)
+  const data = new Uint8Array(await (await report()).arrayBuffer())
+  expect((await getDocument({ data }).promise).numPages).toBe(3)
 })
 
 test('pushes a notice to the person that it is for, and to nobody without a session', async () => {

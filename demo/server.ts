@@ -12,6 +12,7 @@ import { appFiles } from './resources/app-files'
 import { approvals } from './resources/approvals'
 import { assignments, qualifications } from './resources/assignments'
 import { checklists } from './resources/checklists'
+import { comments } from './resources/comments'
 import { costs } from './resources/costs'
 import { dispatches } from './resources/dispatches'
 import { documentLibrary, documents } from './resources/documents'
@@ -21,7 +22,9 @@ import { findings } from './resources/findings'
 import { inspectionAids, knowledge } from './resources/inspection-aids'
 import { alerts, notifications } from './resources/notifications'
 import { customers, departments, training, users } from './resources/people'
+import { reports } from './resources/reports'
 import { requireSession, session, signIn } from './resources/session'
+import { serviceSignatures } from './resources/signatures'
 import { siteChecks } from './resources/site-checks'
 import { materials, spareParts } from './resources/spare-parts'
 import { workOrderGroups, workOrders } from './resources/work-orders'
@@ -64,6 +67,9 @@ export function createDemo({
     .route('/work-orders', siteChecks())
     .route('/work-orders', findings())
     .route('/work-orders', materials())
+    .route('/work-orders', comments())
+    .route('/report', reports())
+    .route('/service-signatures', serviceSignatures(world))
     .route('/work-order-groups', workOrderGroups())
     .route('/approvals', approvals(world))
     .route('/equipment', equipment())
@@ -106,6 +112,7 @@ export function createDemo({
       new Hono<Env>().use(requireSession(world)).route('/', knowledge()).route('/', documentLibrary()),
     )
     .route('/media', media(world))
+    .route('/static', media(world))
     .post('/demo/fail', failures.add)
     .post('/demo/notify', async (ask) => {
       const { business_type, user = 'demo', tenant_id } = await readBody(ask)

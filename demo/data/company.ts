@@ -7,12 +7,14 @@ import { favoritesOf, type Favorite } from './favorites'
 import { addExamples, plantExamples, portExamples, type Example } from './examples'
 import { addNotices, type Notice } from './notices'
 import { createOrders } from './orders'
-import { addOrderRecords, type CostLine } from './order-records'
+import { addOrderRecords, type Comment, type CostLine } from './order-records'
 import { createParts, createStores, type SparePart, type StorageLocation } from './parts'
 import * as staff from './people'
 import type { Department, Person } from './people'
 import { plantPlaces, portPlaces, type Place } from './places'
 import { createRandom } from './random'
+import { signedBefore, type Signature } from './signatures'
+import { addSingleExamples } from './single-examples'
 
 export interface Company {
   tenant: Tenant
@@ -32,10 +34,12 @@ export interface Company {
   materials: Map<string, MaterialRecord[]>
   attachments: Map<string, Attachment[]>
   costs: Map<string, CostLine[]>
+  comments: Map<string, Comment[]>
   drafts: Map<string, unknown>
   favorites: Favorite[]
   /** Work that other tenants ask this one to do. */
   dispatches: Dispatch[]
+  signatures: Signature[]
 }
 
 interface Profile {
@@ -76,14 +80,18 @@ function createCompany(profile: Profile): Company {
     materials: new Map(),
     attachments: new Map(),
     costs: new Map(),
+    comments: new Map(),
     drafts: new Map(),
     favorites: [],
     dispatches: [],
+    signatures: [],
   }
 
   addApprovals(company)
   addExamples(company, examples, createRandom(firstNumber + 1))
+  addSingleExamples(company, createRandom(firstNumber + 2))
   addOrderRecords(company, random)
+  company.signatures = signedBefore(company)
   company.favorites = people.flatMap((one) => favoritesOf(company, one))
   return company
 }

@@ -22,6 +22,14 @@ export interface CostLine {
   created_at: string
 }
 
+export interface Comment {
+  comment_id: string
+  content: string
+  comment_type: string
+  user_name: string
+  created_at: string
+}
+
 export const laborRates = [
   { id: 'LR-1', name: '维修工', rate_per_hour: 80 },
   { id: 'LR-2', name: '高级技师', rate_per_hour: 150 },
@@ -43,12 +51,32 @@ function reportPhotos({ equipment }: Company, order: WorkOrder): Attachment[] {
           id: `ATT-${numberOf(order)}-${index + 1}`,
           filename: `现场照片 ${index + 1}.svg`,
           file_type: 'photo',
+          content_type: 'image/svg+xml',
           url,
           created_at: order.created_at,
         }
       : [],
   )
 }
+
+const notes = [
+  ['progress', '已到场，切断电源并挂牌。'],
+  ['issue', '发现轴承也有磨损，建议下次一并更换。'],
+  ['solution', '调整间隙后空载试运行 20 分钟，声音和温度正常。'],
+  ['general', '钥匙已交还值班室。'],
+] as const
+
+/** What people wrote while they worked: on every second repair up to four notes. */
+const notesOn = (order: WorkOrder): Comment[] =>
+  notes
+    .slice(0, order.images ? 4 : (Number(order.work_order_id.slice(-2)) * 2) % 6)
+    .map(([comment_type, content], index) => ({
+      comment_id: `CM-${numberOf(order)}-${index + 1}`,
+      content,
+      comment_type,
+      user_name: order.assigned_to_name ?? '',
+      created_at: String(order.started_at),
+    }))
 
 const material = (order: WorkOrder, part: SparePart, more: Partial<MaterialRecord>): MaterialRecord => ({
   id: `MAT-${numberOf(order)}`,
@@ -98,15 +126,20 @@ const officeLine = (order: WorkOrder): CostLine => ({
 })
 
 export function addOrderRecords(company: Company, random: Random) {
-  const { orders, equipment, parts, attachments, materials, costs } = company
+  const { orders, equipment, parts, attachments, materials, costs, comments } = company
   for (const order of orders) {
     const id = order.work_order_id
     const type = equipment.find((one) => one.equipment_id === order.equipment_id)?.equipment_type_id
     const fitting = parts.filter((one) => one.fits.includes(String(type)))
-    if (order.type === '故障维修') attachments.set(id, reportPhotos(company, order))
+    if (order.type === '故障维修' && order.equipment_id) {
+      attachments.set(id, reportPhotos(company, order))
+      if (order.started_at) comments.set(id, notesOn(order))
+    }
     if (isDone(order)) {
-      costs.set(id, [laborLine(order)])
-      if (random.chance(0.35)) continue
+      // One example has everything.
+      const isFull = Boolean(order.images)
+      costs.set(id, isFull ? [laborLine(order), officeLine(order)] : [laborLine(order)])
+      if (random.chance(0.35) && !isFull) continue
       const part = random.pick(fitting)
       const details = {
         quantity: random.whole(1, 3),

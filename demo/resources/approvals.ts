@@ -98,6 +98,9 @@ export function approvals(world: World) {
       if (!textOf(business_type) || !textOf(business_id)) {
         throw new Refusal(422, 'approval.business_required', '缺少审批对象')
       }
+      if (company.approvals.some((one) => one.business_id === business_id && isOpen(one))) {
+        throw new Refusal(409, 'approval.already_pending', '审批已提交，正在等待处理')
+      }
       const managers = company.people.filter(
         (one) => one.permissions.includes('approval:approve') && one !== person,
       )

@@ -50,9 +50,9 @@ function draftOf(ask: Ask, order: WorkOrder): Body {
 }
 
 /** The checklist of a completed order holds what was handed in. */
-function checklistView(ask: Ask, order: WorkOrder): object[] {
+export function checklistView(ask: Ask, order: WorkOrder): Body[] {
   const items = checklistOf(order)
-  if (!isDone(order)) return items
+  if (!isDone(order)) return items.map((item) => ({ ...item }))
   const handedIn = listOf(draftOf(ask, order).checklist)
   const answers = handedIn.length ? handedIn : writtenAnswers(order)
   // Without a checklist of its own the order keeps that of the app.

@@ -33,7 +33,10 @@ export const media = (world: World) =>
       return ask.body(pictures[name]!, 200, { 'Content-Type': 'image/svg+xml' })
     })
     .get('/uploads/:name', (ask) => {
-      const file = world.files.get(ask.req.param('name'))
+      const name = ask.req.param('name')
+      if (Object.hasOwn(pictures, name))
+        return ask.body(pictures[name]!, 200, { 'Content-Type': 'image/svg+xml' })
+      const file = world.files.get(name)
       if (!file) throw notFound('文件')
       // Whatever isn't a picture is only ever saved: an uploaded page must not run beside the app.
       const headers: Record<string, string> = isPicture(file.type)

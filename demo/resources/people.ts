@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import { certificatesOf } from '../data/certificates'
 import type { Company } from '../data/company'
 import { isOnDuty, type Department, type Person } from '../data/people'
+import { customersOf } from '../data/signatures'
 import { trainingRecords } from '../data/training'
 import { find, need, readBody, Refusal, textOf, type Env } from '../http'
 import type { World } from '../world'
@@ -65,7 +66,7 @@ export const departments = () =>
 export const customers = () =>
   new Hono<Env>().get('/options', (ask) =>
     ask.json({
-      items: ask.var.company.customers.map((name, index) => ({ customer_id: `CUS-${index + 1}`, name })),
+      items: customersOf(ask.var.company),
     }),
   )
 

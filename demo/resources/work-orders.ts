@@ -4,7 +4,7 @@ import { now } from '../data/clock'
 import type { Company } from '../data/company'
 import { laborLine } from '../data/order-records'
 import { isDone } from '../data/orders'
-import { childrenOf, groupIds, groupView, mayBegin, orderView } from '../order-view'
+import { childrenOf, detailView, groupIds, groupView, mayBegin, orderView } from '../order-view'
 import { contains, find, need, notFound, paged, readBody, Refusal, sorted, textOf } from '../http'
 import type { Ask, Body, Env } from '../http'
 import { addOrder, storedType } from '../new-order'
@@ -140,7 +140,7 @@ export const workOrders = (world: World) =>
       open.forEach((one) => close(company, one, chosen.includes(one.work_order_id) ? reason : {}))
       return ask.json({ updated_count: open.length })
     })
-    .get('/:id', (ask) => ask.json(orderView(ask.var.company, orderOf(ask))))
+    .get('/:id', (ask) => ask.json(detailView(ask.var.company, orderOf(ask))))
     .put('/:id/status', async (ask) => {
       need(ask, 'mobile:workorder:execute', 'workorder:update')
       const order = orderOf(ask)
@@ -185,6 +185,7 @@ export const workOrders = (world: World) =>
         id: `ATT-${work_order_id.slice(3)}-${kept.length + 1}`,
         filename: file.name,
         file_type: textOf(fields.type) || 'inspection',
+        content_type: file.type,
         url: world.keep(file),
         created_at: now(),
       }
