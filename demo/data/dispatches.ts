@@ -91,4 +91,9 @@ export function addDispatches(from: Company, to: Company) {
   accept(to, partly!, partly!.orders.slice(0, 1), technician)
   decline(partly!.orders.slice(1, 2), 'rejected', '缺少专用工装')
   accept(to, whole!, whole!.orders, technician)
+
+  for (const { created_at, orders } of to.dispatches) {
+    const answered = new Date(Date.parse(created_at) + 3_600_000).toISOString()
+    orders.filter((one) => one.responded_at).forEach((one) => (one.responded_at = answered))
+  }
 }
