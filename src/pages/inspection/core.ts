@@ -97,17 +97,32 @@ export function useInspectionCore(): InspectionCore {
     for (const [name, part] of parts) part.show(snapshot?.[name])
   }
 
-  async function keepSnapshot({ id, state }: Inspection): Promise<void> {
-    const isShown = current.value?.id === id
-    const kept = isShown ? [...parts].map(([name, part]) => [name, part.read()]) : []
+  /** The lists beside the checklist are those of the order on the screen: to be called before another one is. */
+  async function keepSnapshot(): Promise<void> {
+    const { id, state } = current.value!
+    if (state.phase !== 'ready') return
+    const lists = [...parts].map(([name, part]) => [name, part.read()])
     const snapshot: InspectionSnapshot = {
-      ...Object.fromEntries(kept),
+      ...Object.fromEntries(lists),
       workOrderId: id,
       workOrder: state.order,
       checklist: state.items,
       savedAt: new Date().toISOString(),
     }
-    if (state.phase === 'ready') await saveInspectionSnapshot(snapshot, owner)
+    await saveInspectionSnapshot(snapshot, owner)
+  }
+
+  /** Somebody turns to something else: what was entered is on the phone, and the server gets it meanwhile. */
+  function leave(inspection: Inspection): void {
+    if (inspection.readOnly) return
+    void keepSnapshot()
+    void sendQuietly(inspection.id)
+  }
+
+  /** Nothing goes out under somebody else's name: meanwhile another may have signed in, or the tenant have changed. */
+  const isOwn = () => {
+    const { userId, tenantId } = currentOwner()
+    return storedToken() !== '' && userId === owner.userId && tenantId === owner.tenantId
   }
 
   async function sendUnsent(id: string): Promise<Sending> {
@@ -120,7 +135,7 @@ export function useInspectionCore(): InspectionCore {
 
   /** True when something has reached the server. */
   async function sendQuietly(id: string): Promise<boolean> {
-    if (!system.online() || !storedToken()) return false
+    if (!system.online() || !isOwn()) return false
     try {
       return (await sendUnsent(id)) === 'sent'
     } catch (error) {
@@ -131,7 +146,9 @@ export function useInspectionCore(): InspectionCore {
 
   function loadParts(inspection: Inspection): void {
     const loads = [...parts.values()].map((part) => Promise.resolve(part.load()).catch(() => {}))
-    void Promise.all(loads).then(() => keepSnapshot(inspection))
+    void Promise.all(loads).then(() => {
+      if (current.value === inspection) void keepSnapshot()
+    })
   }
 
   async function load(inspection: Inspection, silent: boolean): Promise<void> {
@@ -173,10 +190,10 @@ export function useInspectionCore(): InspectionCore {
       const before = current.value
       if (before?.id === id) return
       if (before) await before.save()
+      if (before && before === current.value) leave(before)
       const inspection = inspectionOf(id)
       current.value = inspection
       showParts()
-      if (before) void keepSnapshot(before).then(() => sendQuietly(before.id))
       await load(inspection, before !== null)
     },
 
@@ -191,8 +208,8 @@ export function useInspectionCore(): InspectionCore {
     async save({ silent = false } = {}) {
       const inspection = current.value
       if (!inspection || inspection.readOnly || !(await keep())) return
-      void keepSnapshot(inspection)
-      const sending = system.online() && storedToken() ? inspection.send() : null
+      void keepSnapshot()
+      const sending = system.online() && isOwn() ? inspection.send() : null
       await tellSaved(sending, silent)
     },
 
@@ -210,6 +227,7 @@ export function useInspectionCore(): InspectionCore {
   // In the background the phone may close the app without another word.
   page.onHide(() => void keep())
   page.onUnload(() => {
+    if (current.value) leave(current.value)
     for (const inspection of opened.values()) void inspection.close()
   })
 

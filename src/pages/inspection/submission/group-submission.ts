@@ -16,6 +16,7 @@ import { getBatchEquipmentName, hoursCarrier, isBatchWorkOrderServerDone, type C
 import { isFinishedOrder } from '../inspection'
 import { formatGroupSubmitError } from './group-errors'
 import { askHours } from './hours'
+import { itemsWithRefusedPhotos, refusedPhotoText } from './refused-photos'
 
 interface Result {
   work_order_id?: string
@@ -66,7 +67,9 @@ export function useGroupSubmission({ wanted, group, sendUnsent, find, current }:
       try {
         // One after the other: the first that doesn't arrive ends it.
         // oxlint-disable-next-line no-await-in-loop
-        if ((await sendUnsent(id)) === 'waiting') return problem
+        if ((await sendUnsent(id)) !== 'waiting') continue
+        const refused = itemsWithRefusedPhotos(find(id)?.state.items ?? [])
+        return refused.length ? { ...problem, errors: refused.map(refusedPhotoText) } : problem
       } catch (error) {
         writeLog('warn', 'pages/inspection', '[Inspection] draft not sent:', id, error)
         return { ...problem, error: failureText(error, { server: true, fallback: problem.error }) }

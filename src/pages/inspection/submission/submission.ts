@@ -3,7 +3,7 @@ import { computed, ref, type ComputedRef } from 'vue'
 import { useBusy } from '@/composables/busy'
 import { confirm } from '@/composables/confirm'
 import { system } from '@/platform/system'
-import { completeWorkOrderChecklist, getWorkOrder } from '@/utils/api'
+import { completeWorkOrderChecklist, getWorkOrder, RequestError } from '@/utils/api'
 import { statusOf } from '@/utils/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
@@ -11,17 +11,14 @@ import { touch } from '@/utils/markers'
 import { isRefusal } from '@/utils/offline-replay'
 import { showSizedToast } from '@/utils/sized-toast'
 import { getSubmitBlockReasons, progressOf, shortReasons } from '../checklist/completeness'
-import { getInspectionItemName, type ChecklistItem } from '../checklist/item'
 import { buildSubmitChecklistPayload } from '../checklist/payload'
 import type { InspectionCore } from '../core'
 import { isFinishedOrder, type Inspection } from '../inspection'
 import { askHours } from './hours'
+import { itemsWithRefusedPhotos, refusedPhotoText } from './refused-photos'
 
 /** What keeps orders from being submitted beside their checklist; '' when nothing does. */
 export type Obstacle = ComputedRef<string>
-
-export const itemsWithRefusedPhotos = (items: readonly ChecklistItem[]): string[] =>
-  items.filter((item) => item.photos.some((photo) => photo.refused)).map(getInspectionItemName)
 
 export function tellReasons(reasons: readonly string[]): Promise<unknown> {
   return confirm({
@@ -47,7 +44,8 @@ async function hand(inspection: Inspection, hours: number | undefined): Promise<
       completed_at: new Date().toISOString(),
       actual_hours: hours,
     })
-    if (!reply || reply.success === false) throw new Error(String(reply?.message ?? ''))
+    if (!reply) throw new RequestError('no answer')
+    if (reply.success === false) throw new RequestError(String(reply.message ?? ''), 422, reply)
   } catch (error) {
     if (!(await hasArrived(id, error))) throw error
   }
@@ -66,7 +64,7 @@ export function useSubmission({ current }: InspectionCore, obstacle: Obstacle) {
       const { failed } = system.online() ? await inspection.upload() : { failed: 1 }
       const refused = itemsWithRefusedPhotos(state.items)
       if (refused.length) {
-        void tellReasons(refused.map((name) => `「${name}」${t('inspection.photoRefused')}`))
+        void tellReasons(refused.map(refusedPhotoText))
         return
       }
       if (failed) throw new Error('pictures are still on the phone')

@@ -1,0 +1,90 @@
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { shallowRef } from 'vue'
+import { confirm } from '@/composables/confirm'
+import { shownToast } from '@/platform/toast'
+import { RequestError } from '@/utils/api'
+import { ensureTexts } from '@/utils/i18n'
+import { readChecklist } from '../checklist/reading'
+import type { InspectionCore } from '../core'
+import { loadDraft } from '../drafts/draft-store'
+import { createInspection } from '../inspection'
+import { formatGroupSubmitError } from './group-errors'
+import { readHours } from './hours'
+import { useSubmission } from './submission'
+
+const api = vi.hoisted(() => ({ completeWorkOrderChecklist: vi.fn(), getWorkOrder: vi.fn() }))
+vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...api }))
+vi.mock('@/composables/confirm', () => ({ confirm: vi.fn() }))
+
+beforeAll(() => ensureTexts())
+
+it.each([
+  ['3.5', 3.5],
+  ['2,5', 2.5],
+  ['0', 0],
+  [' ', undefined],
+  ['-1', null],
+  ['abc', null],
+])('%j are %s hours', (text, hours) => {
+  expect(readHours(text)).toBe(hours)
+})
+
+it.each([
+  [['缺少签名', { message: '缺少照片' }], '• 缺少签名\n• 缺少照片'],
+  ["{'errors': [{'message': '未完成', 'code': None}]}", '• 未完成'],
+  ["ValidationError(detail={'message': '未完成'})", '• 未完成'],
+  [{ detail: { message: '已关闭' } }, '已关闭'],
+  [' 网络错误 ', '网络错误'],
+  [undefined, ''],
+])('%j reads %j', (error, text) => {
+  expect(formatGroupSubmitError(error)).toBe(text)
+})
+
+describe('a submission', () => {
+  const owner = { userId: 'U-1', tenantId: 'T-1' }
+  let number = 0
+  let inspection = createInspection('', owner)
+
+  beforeEach(async () => {
+    vi.resetAllMocks()
+    vi.mocked(confirm).mockResolvedValue('')
+    inspection = createInspection(`SUB-${++number}`, owner)
+    const items = readChecklist([{ item_id: 1, type: 'text', required: true }])
+    inspection.show({ work_order_id: inspection.id, status: 'in-progress' }, items, {})
+    inspection.state.items[0]!.result_value = '好'
+  })
+
+  async function submit() {
+    const core = { current: shallowRef(inspection) } as unknown as InspectionCore
+    await useSubmission(core, shallowRef('') as never).submitInspection()
+    return { told: shownToast.value?.text, draft: await loadDraft(inspection.id, owner) }
+  }
+
+  it('leaves nothing behind once the server has it', async () => {
+    api.completeWorkOrderChecklist.mockResolvedValue({ success: true })
+    expect(await submit()).toEqual({ told: '点检已提交', draft: null })
+    expect(inspection.readOnly).toBe(true)
+  })
+
+  it('keeps everything when it is refused, and says why', async () => {
+    api.completeWorkOrderChecklist.mockRejectedValue(new RequestError('检查人签名未完成', 422))
+    const { told, draft } = await submit()
+    expect(told).toBe('检查人签名未完成')
+    expect(draft?.draft.checklist).toMatchObject([{ result_value: '好' }])
+    expect([inspection.readOnly, inspection.state.submitting]).toEqual([false, false])
+  })
+
+  it('looks whether it has arrived when no reply comes', async () => {
+    api.completeWorkOrderChecklist.mockRejectedValue(new RequestError('timeout'))
+    api.getWorkOrder.mockResolvedValue({ status: 'in-progress' })
+    expect((await submit()).told).toBe('提交失败，请检查网络后重试')
+    api.getWorkOrder.mockResolvedValue({ status: 'completed' })
+    expect((await submit()).told).toBe('点检已提交')
+  })
+
+  it('takes "success: false" for a refusal', async () => {
+    api.completeWorkOrderChecklist.mockResolvedValue({ success: false })
+    api.getWorkOrder.mockResolvedValue({ status: 'in-progress' })
+    expect((await submit()).draft).not.toBeNull()
+  })
+})
