@@ -87,5 +87,7 @@ export default defineConfig({
     silent: 'passed-only',
     restoreMocks: true,
     unstubGlobals: true,
+    // Its components import styles.
+    server: { deps: { inline: ['vant'] } },
   },
 })

@@ -139,3 +139,30 @@ test('a full view takes the back key before its screen does', async ({ page }) =
   await page.goBack()
   await expect(title(page)).toHaveText('index')
 })
+
+test('the back key closes the open sheets of a screen before the screen', async ({ page }) => {
+  await page.evaluate(async () => {
+    const open = (name: string, answers: boolean[]) => {
+      const uncover = pages.coverWithSheet(undefined, () => {
+        events.push(name)
+        if (answers.shift()) uncover()
+      })
+    }
+    await pages.push('workbench')
+    open('drawer', [true])
+    // It keeps a half-filled form at first.
+    open('form', [false, true])
+    await pages.push('profile')
+  })
+  await news(page)
+  await page.goBack()
+  await expect(title(page)).toHaveText('workbench')
+  for (const name of ['form', 'form', 'drawer']) {
+    await news(page)
+    await page.goBack()
+    await expect.poll(() => news(page)).toEqual([name])
+  }
+  await expect(title(page)).toHaveText('workbench')
+  await page.goBack()
+  await expect(title(page)).toHaveText('index')
+})

@@ -11,7 +11,8 @@ let headers = 0
 let timer: ReturnType<typeof setInterval> | undefined
 let asked = 0
 
-async function loadNotifUnreadCount(): Promise<void> {
+/** Also asked for when something was read. */
+export async function loadNotifUnreadCount(): Promise<void> {
   const number = ++asked
   if (!MobileAuth.getToken()) {
     count.value = 0

@@ -50,6 +50,8 @@ export interface Screen {
   /** The screen's end of the channel, and its opener's. */
   readonly opener: Channel
   readonly opened: Channel
+  /** What closes its open sheets, the uppermost last. */
+  readonly sheets: Set<() => void>
   showing: boolean
   /** What went wrong while it was set up. */
   fault?: unknown
@@ -133,9 +135,8 @@ async function openScreen(
   if (previous) tell(previous, 'hide')
   for (const old of replaced.value.toReversed()) tell(old, 'unload')
   replaced.value = []
-  if (before.length && below.length === before.length) addLevel()
   showTop()
-  await stepTo(Math.min(currentLevel(), stack.value.length))
+  await settleHistory()
   await drawn()
   return screen
 }
@@ -151,6 +152,7 @@ export function newScreen(name: RouteName, query: object = {}, view: Component =
     hooks: { show: new Set(), hide: new Set(), unload: new Set() },
     opener,
     opened,
+    sheets: new Set(),
     showing: false,
   }
 }
@@ -202,24 +204,36 @@ export function drawn(): Promise<void> {
   })
 }
 
+/** One entry for each screen and full view, and one more as long as the top screen has an open sheet. */
+const levels = () => stack.value.length + (stack.value.at(-1)?.sheets.size ? 1 : 0) + fullViews.length
+
+async function settleHistory(): Promise<void> {
+  while (currentLevel() < levels()) addLevel()
+  await stepTo(levels())
+}
+
 /** Brings the screens in line with the history after a step of the user's or of `back`. */
 async function followHistory(): Promise<void> {
-  while (fullViews.length && currentLevel() < stack.value.length + fullViews.length) run(fullViews.pop()!)
-  const levels = stack.value.length + fullViews.length
-  // What a step forward would show is closed.
-  if (currentLevel() > levels) await stepTo(levels)
+  while (fullViews.length && currentLevel() < levels()) run(fullViews.pop()!)
   const closing = stack.value.slice(Math.max(1, currentLevel()))
-  if (!closing.length) return
-  for (const screen of closing.toReversed()) tell(screen, 'unload')
-  stack.value = stack.value.slice(0, -closing.length)
-  await nextTick()
-  showTop()
+  if (closing.length) {
+    for (const screen of closing.toReversed()) tell(screen, 'unload')
+    stack.value = stack.value.slice(0, -closing.length)
+    await nextTick()
+    showTop()
+  } else if (currentLevel() === stack.value.length) {
+    // A sheet may stay, for instance to ask about what was entered.
+    const close = [...stack.value.at(-1)!.sheets].at(-1)
+    if (close) run(close)
+    await nextTick()
+  }
+  await settleHistory()
 }
 
 async function closeFullViews(): Promise<void> {
   if (!fullViews.length) return
   for (const close of fullViews.splice(0).toReversed()) run(close)
-  await stepTo(stack.value.length)
+  await settleHistory()
 }
 
 // --- For the app
@@ -326,13 +340,24 @@ export function whenTopCloses(action: () => void): Off {
   return () => void hooks?.delete(action)
 }
 
+/** A sheet above a screen: the back key closes it instead of the screen. */
+export function coverWithSheet(screen: Screen | undefined, close: () => void): Off {
+  const sheets = (screen ?? stack.value.at(-1))?.sheets
+  sheets?.add(close)
+  void enqueue(settleHistory)
+  return () => {
+    sheets?.delete(close)
+    void enqueue(settleHistory)
+  }
+}
+
 /** A full view stands above the screen: the back key closes it instead of the screen. */
 export function coverWithFullView(close: () => void): Off {
   let ended = false
   void enqueue(() => {
     if (ended) return
     fullViews.push(close)
-    addLevel()
+    return settleHistory()
   })
   return () => {
     ended = true
@@ -340,7 +365,7 @@ export function coverWithFullView(close: () => void): Off {
       const index = fullViews.indexOf(close)
       if (index < 0) return
       fullViews.splice(index, 1)
-      await stepTo(currentLevel() - 1)
+      await settleHistory()
     })
   }
 }

@@ -1,6 +1,6 @@
 /** What all layers above a screen have in common: the focus stays inside, and returns to where it was. */
 import { computed, inject, nextTick, onScopeDispose, onUpdated, watch, type ComputedRef, type Ref } from 'vue'
-import { screenKey, stack, type Screen } from '@/platform/pages'
+import { coverWithSheet, screenKey, stack, type Screen } from '@/platform/pages'
 
 const focusable =
   'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), select:not(:disabled), [tabindex="0"]'
@@ -58,4 +58,16 @@ export function useOnTop(owner: () => Screen | undefined): ComputedRef<boolean> 
     const screen = owner() ?? own
     return !screen || stack.value.at(-1) === screen || !stack.value.includes(screen)
   })
+}
+
+/** The back key closes what is open above the screen before the screen itself. */
+export function useBackCloses(open: () => boolean, close: () => void, owner: () => Screen | undefined): void {
+  const own = inject(screenKey, undefined)
+  watch(
+    open,
+    (isOpen, _, onCleanup) => {
+      if (isOpen) onCleanup(coverWithSheet(owner() ?? own, close))
+    },
+    { immediate: true },
+  )
 }

@@ -6,7 +6,7 @@ import { toast } from '@/platform/toast'
 import { translate as t } from '@/utils/i18n'
 
 /** The root owns the connection: it is asked, told, and reports. */
-export function useRealtimeSwitch(page: Page<'profile'>) {
+export function useRealtimeSwitch(page: Pick<Page, 'onShow'>) {
   const wsConnected = ref(false)
   useBus('ws-status-changed', (isOpen) => (wsConnected.value = Boolean(isOpen)))
   page.onShow(() => bus.emit('ws-status-query'))

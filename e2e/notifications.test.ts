@@ -1,0 +1,28 @@
+import { expect, test } from '@playwright/test'
+import { signIn } from './session'
+
+test('a notification leads to its place, and back to the same row', async ({ page }) => {
+  await signIn(page)
+  await page.getByRole('button', { name: '通知' }).first().tap()
+  const center = page.locator('[data-screen=notifications]')
+  await center.getByRole('tab', { name: '报警' }).tap()
+
+  const alert = center.getByText('传感器报警：QD-01 桥式起重机')
+  await alert.tap()
+  await expect(page.getByRole('dialog', { name: '报警详情' }).getByText('电机温度 92')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(alert).toBeInViewport()
+
+  await center.getByText('传感器报警：旧空压机').tap()
+  await expect(page.getByText('报警信息加载失败')).toBeVisible()
+  await center.getByText('强制检验即将到期：QD-01 桥式起重机').tap()
+  await expect(page.getByRole('dialog').getByText('ZC-QD-00001')).toBeVisible()
+  await page.goBack()
+
+  const stock = center.getByText('库存不足').first()
+  await stock.tap()
+  await expect(page.locator('[data-screen=inventory-alerts]')).toBeVisible()
+  await page.goBack()
+  await expect(stock).toBeInViewport()
+})

@@ -1,0 +1,100 @@
+/** The drawers of sensor alerts and certificates. */
+import { computed, ref } from 'vue'
+import { useLoad } from '@/composables/load'
+import { toast } from '@/platform/toast'
+import type { Notification, TopNotice } from '@/types'
+import { path } from '@/utils/address'
+import { apiRequest } from '@/utils/api'
+import { failureText } from '@/utils/failure'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { firstText, readList } from '@/utils/replies'
+
+export type AlertFields = Record<string, string | number | null | undefined>
+
+/** Whose certificates the address names; '' when it can't be read. */
+export function certificateOwner(address: string): string {
+  const found = /\/users\/([^/]+)\/certifications/i.exec(address)?.[1] ?? ''
+  try {
+    return decodeURIComponent(found)
+  } catch {
+    return ''
+  }
+}
+
+/** The certificate that is meant, or the only one there is. */
+export const meantCertificate = (all: readonly AlertFields[], id: string): AlertFields | null =>
+  all.find((one) => String(one.certification_id ?? '').trim() === id) ?? (all.length === 1 ? all[0]! : null)
+
+export function useAlertDrawers() {
+  const sensorId = ref('')
+  const owner = ref('')
+  const certificateId = ref('')
+
+  const told = (forbidden: string, otherwise: string, leave: () => void) => (error: unknown) => {
+    writeLog('warn', 'pages/notifications', '[Notif]', error)
+    leave()
+    const text = failureText(error, { status: { 403: translate(forbidden) }, fallback: translate(otherwise) })
+    toast(text!)
+  }
+  const sensor = useLoad(
+    async () => {
+      const alert = await apiRequest<AlertFields | null>(path`/api/v1/sensor-alerts/${sensorId.value}`)
+      if (!alert) throw new Error('empty reply')
+      return alert
+    },
+    {
+      about: () => sensorId.value,
+      failed: told(
+        'sensorAlert.detail.noPermission',
+        'sensorAlert.detail.loadFailed',
+        () => (sensorId.value = ''),
+      ),
+    },
+  )
+  const certificates = useLoad(
+    async () => readList<AlertFields>(await apiRequest(path`/api/v1/users/${owner.value}/certifications`)),
+    {
+      about: () => owner.value,
+      failed: told(
+        'certification.messages.noPermission',
+        'certification.messages.loadFailed',
+        () => (owner.value = ''),
+      ),
+    },
+  )
+
+  function close(): void {
+    sensorId.value = owner.value = ''
+  }
+
+  return {
+    sensorOpen: computed(() => Boolean(sensorId.value)),
+    sensor: sensor.value,
+    certificatesOpen: computed(() => Boolean(owner.value)),
+    certificates: certificates.value,
+    certificate: computed(() => meantCertificate(certificates.value.value ?? [], certificateId.value)),
+    close,
+
+    async showSensorAlert(id: string): Promise<void> {
+      sensorId.value = id
+      await sensor.load()
+    },
+    async showCertificates(notice: Partial<Notification> | TopNotice): Promise<void> {
+      const address = firstText(notice, ['action_url'])
+      if (!address) return
+      const named = certificateOwner(address)
+      if (!named) {
+        toast(translate('certification.messages.loadFailed'))
+        return
+      }
+      certificateId.value = firstText(notice, ['business_id'])
+      owner.value = named
+      const found = await certificates.load()
+      if (!found || found.length) return
+      close()
+      toast(translate('certification.messages.noCerts'))
+    },
+  }
+}
+export type AlertDrawers = ReturnType<typeof useAlertDrawers>

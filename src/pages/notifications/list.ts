@@ -1,0 +1,95 @@
+/** The user's notifications, and which of them were read. */
+import { computed, ref } from 'vue'
+import { useBus } from '@/composables/screen'
+import { type PagedList, usePagedList } from '@/composables/paged-list'
+import { withNotificationKeys } from '@/notices/notification-text'
+import { loadNotifUnreadCount } from '@/notices/unread-count'
+import { toast } from '@/platform/toast'
+import type { Notification } from '@/types'
+import { query } from '@/utils/address'
+import { apiRequest, getNotifications, markNotificationRead } from '@/utils/api'
+import { failureText, statusOf } from '@/utils/failure'
+import { translate as t } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+
+export const tabKeys = {
+  all: 'notification.tabs.all',
+  approval: 'notification.tabs.approval',
+  work_order: 'notification.tabs.workOrder',
+  dispatch: 'notification.tabs.dispatch',
+  alert: 'notification.tabs.alert',
+}
+export type Tab = keyof typeof tabKeys
+
+const pageSize = 20
+
+export function useNotifications() {
+  const tab = ref<Tab>('all')
+  let shownSoFar = 0
+
+  const list: PagedList<Notification> = usePagedList<Notification>({
+    id: (notification) => notification.id,
+    about: () => tab.value,
+    grows: true,
+    async load(page) {
+      const category = tab.value
+      const reply = await getNotifications({ page, page_size: pageSize, category, excludeCategory: '' })
+      const rows = (reply?.items ?? []).map(withNotificationKeys)
+      const total = Number(reply?.total) || 0
+      shownSoFar = (page - 1) * pageSize + rows.length
+      return { rows, total, more: rows.length > 0 && shownSoFar < total }
+    },
+    failed(error, first) {
+      if (statusOf(error) !== 403) writeLog('error', 'pages/notifications', '[Notif]', error)
+      // The empty list says it by itself.
+      return first && !list.rows.value.length ? null : t('common.loadFailed')
+    },
+  })
+
+  const markRead = (isConcerned: (one: Notification) => boolean) =>
+    list.update((rows) => rows.map((one) => (isConcerned(one) ? { ...one, is_read: true } : one)))
+
+  // Page 1 joins the rows that are shown: whoever reads on stays there.
+  useBus('ws-notification-received', () => void list.renew())
+
+  return {
+    tab,
+    list,
+    tabs: computed(() =>
+      (Object.keys(tabKeys) as Tab[]).map((value) => ({ value, label: t(tabKeys[value]) })),
+    ),
+    show(next: Tab): void {
+      tab.value = next
+      void list.load()
+    },
+    /** A failure leaves it unread. */
+    async read(notification: Notification): Promise<void> {
+      if (notification.is_read) return
+      try {
+        await markNotificationRead(notification.id)
+      } catch (error) {
+        writeLog('warn', 'pages/notifications', '[Notif] not marked as read:', error)
+        return
+      }
+      markRead((one) => one.id === notification.id)
+      void loadNotifUnreadCount()
+    },
+    async readAll(): Promise<void> {
+      const category = tab.value
+      try {
+        await apiRequest(
+          `/api/v1/notifications/read-all${query({ category: category === 'all' ? undefined : category })}`,
+          { method: 'PUT' },
+        )
+      } catch (error) {
+        toast(failureText(error, { server: true, fallback: t('notification.loadFailed') })!)
+        return
+      }
+      // Another tab may be shown by now.
+      if (category === 'all' || category === tab.value) markRead(() => true)
+      else markRead((one) => one.category === category)
+      void loadNotifUnreadCount()
+      toast(t('notification.markedAllRead'))
+    },
+  }
+}
