@@ -100,19 +100,19 @@ export const changeRequest = (
   })
 
 /**
- * A try has failed. Refused, the write hasn't arrived; without an answer it may have, and until the server has had time
- * to save it nobody can tell.
+ * What is left of a try that has failed: nothing when it can't have arrived, because it was refused or never left.
+ * Without an answer it may have, and until the server has had time to save it nobody can tell.
  */
-export async function endAttempt(id: string, error: unknown, owner: Owner): Promise<void> {
+export function attemptAfter(attempt: Attempt | undefined, error: unknown): Attempt | undefined {
   const status = statusOf(error)
   const isAnswered = isRefusal(status) || status === 401 || status === 429
   const neverLeft = !system.online() && kindOf(error) === 'network'
-  const edit = ({ attempt }: OfflineRequest) => ({
-    attempt:
-      isAnswered || neverLeft || !attempt
-        ? undefined
-        : { ...attempt, to: Math.min(attempt.to, Date.now() + grace) },
-  })
+  if (isAnswered || neverLeft || !attempt) return undefined
+  return { ...attempt, to: Math.min(attempt.to, Date.now() + grace) }
+}
+
+export async function endAttempt(id: string, error: unknown, owner: Owner): Promise<void> {
+  const edit = ({ attempt }: OfflineRequest) => ({ attempt: attemptAfter(attempt, error) })
   await changeRequest(id, edit, owner).catch(() => {})
 }
 

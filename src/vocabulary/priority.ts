@@ -69,10 +69,10 @@ export const requestPriority = vocabulary({
 
 /** The choices of a quick repair, lowest first, with what is sent for each. */
 export const repairPriority = vocabulary({
-  low: { key: 'repair.priorityLow' },
-  medium: { key: 'repair.priorityMedium' },
-  high: { key: 'repair.priorityHigh' },
-  urgent: { key: 'repair.priorityUrgent' },
+  low: { key: 'repair.priorityLow', tone: 'success' },
+  medium: { key: 'repair.priorityMedium', tone: 'warning' },
+  high: { key: 'repair.priorityHigh', tone: 'danger' },
+  urgent: { key: 'repair.priorityUrgent', tone: 'purple' },
 })
 export type RepairPriority = keyof typeof repairPriority.words
 

@@ -2,53 +2,54 @@
 import { computed } from 'vue'
 import { usePagedList } from '@/composables/paged-list'
 import { useSearch } from '@/composables/search'
+import { equipmentPlace, equipmentTitle, localizedEquipmentType } from '@/records/localized-record'
 import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
 import { translate } from '@/utils/i18n'
-import { localizedEquipmentName, localizedEquipmentType } from '@/records/localized-record'
 import { writeLog } from '@/utils/log'
-import { firstText, readList } from '@/utils/replies'
+import { readList } from '@/utils/replies'
 
 const pageSize = 50
 const order = { sort_by: 'equipment_id', order: 'asc' }
 
-export const displayName = (equipment: Equipment): string =>
-  localizedEquipmentName(equipment) || firstText(equipment, ['name', 'equipment_name', 'equipment_id'])
-
-export const displayType = (equipment: Equipment): string =>
-  localizedEquipmentType(equipment) || firstText(equipment, ['equipment_type_name', 'type', 'category_name'])
-
-export function displayPlace({ location, location_name: name }: Equipment): string {
-  const inner = typeof location === 'object' ? firstText(location, ['name']) : String(location ?? '')
-  return name || inner
-}
-
-/** One entry an id: a later record takes the place of the earlier one, those without an id are left out. */
-export function mergeById(old: readonly Equipment[], rows: readonly Equipment[]): Equipment[] {
-  const merged = new Map<string, Equipment>()
-  for (const row of [...old, ...rows]) if (row.equipment_id) merged.set(row.equipment_id, row)
-  return [...merged.values()]
-}
-
-const holds = (wanted: string, ...texts: unknown[]) =>
-  texts.some((text) =>
-    String(text ?? '')
+function holds(text: string, known: readonly unknown[]): boolean {
+  const wanted = text.trim().toLowerCase()
+  return known.some((word) =>
+    String(word ?? '')
       .toLowerCase()
-      .includes(wanted.toLowerCase()),
+      .includes(wanted),
   )
+}
 
-/** By name; a text like "EQ-12" also among the first ids, which the search by name doesn't know. */
+/** Servers match more loosely than people expect; a name counts in every language. */
+const fits = (row: Equipment, text: string): boolean =>
+  holds(text, [
+    row.equipment_id,
+    row.asset_number,
+    row.serial_number,
+    row.qr_code,
+    equipmentTitle(row),
+    ...Object.values(row.name_i18n ?? {}),
+    localizedEquipmentType(row),
+    equipmentPlace(row),
+  ])
+
+/** By name, and by the numbers that stand on its plate. */
 export async function searchEquipment(text: string): Promise<Equipment[]> {
-  const ask = async (params: object) =>
-    readList<Equipment>(await getEquipments({ ...params, page: 1, page_size: 100, ...order }))
-  const named = (await ask({ name: text })).filter((row) =>
-    holds(text, displayName(row), row.equipment_id, displayType(row)),
-  )
-  if (named.length >= 10 || !/^eq-?\d/i.test(text)) return named
-  return mergeById(
-    named,
-    (await ask({ include_children: true })).filter((row) => holds(text, row.equipment_id)),
-  )
+  const ask = async (words: object) =>
+    readList<Equipment>(await getEquipments({ ...words, page: 1, page_size: 100, ...order }))
+  const answers = await Promise.allSettled([ask({ name: text }), ask({ keyword: text })])
+  const found = new Map<string, Equipment>()
+  for (const answer of answers) {
+    for (const row of answer.status === 'fulfilled' ? answer.value : []) {
+      if (row.equipment_id && fits(row, text)) found.set(row.equipment_id, row)
+    }
+  }
+  const failure = answers.find((answer) => answer.status === 'rejected')
+  if (!found.size && failure) throw failure.reason
+  // Whoever types a number mostly means the one on the plate, and not part of a serial number.
+  const isPlain = (row: Equipment) => holds(text, [row.equipment_id, equipmentTitle(row)])
+  return [...found.values()].sort((one, other) => Number(isPlain(other)) - Number(isPlain(one)))
 }
 
 const log = (text: string) => (error: unknown) =>
@@ -59,46 +60,52 @@ export function useEquipmentChoice() {
     async load(page) {
       const reply = await getEquipments({ page, page_size: pageSize, include_children: true, ...order })
       const rows = readList<Equipment>(reply)
-      return { rows, more: rows.length >= pageSize }
+      return { rows: rows.filter(({ equipment_id }) => equipment_id), more: rows.length >= pageSize }
     },
     id: (row) => row.equipment_id,
-    failed(error) {
+    failed(error, first) {
       log('加载设备列表失败:')(error)
-      return translate('common.loadFailed')
+      // The empty panel says it by itself.
+      return first ? null : translate('common.loadFailed')
     },
   })
-  const search = useSearch<Equipment>({
-    find: searchEquipment,
-    keep: (row, text) => holds(text, displayName(row), row.equipment_id, displayType(row), displayPlace(row)),
-    failed: log('搜索设备失败:'),
-  })
+  const search = useSearch<Equipment>({ find: searchEquipment, failed: log('搜索设备失败:') })
   const searches = computed(() => Boolean(search.text.value.trim()))
+  const busy = computed(() => search.searching.value || all.loading.value || all.loadingMore.value)
+  const failed = computed(() => (searches.value ? search.failed.value : all.failed.value))
+  const rows = computed(() => {
+    if (!searches.value) return all.rows.value
+    // Without a network the equipment that was listed before can still be found.
+    return search.failed.value
+      ? all.rows.value.filter((row) => fits(row, search.text.value))
+      : search.rows.value
+  })
 
   return {
     text: search.text,
-    searchNow: search.now,
     clearSearch: search.clear,
-    busy: computed(() => search.searching.value || all.loading.value || all.loadingMore.value),
-    failed: computed(() => !searches.value && all.failed.value),
-    rows: computed(() => (searches.value ? search.rows.value : all.rows.value)),
-    /** What stands under the entries; `more` when a tap on it loads the next page. */
+    busy,
+    failed,
+    rows,
+    hasMore: computed(() => !searches.value && all.hasMore.value && !busy.value),
+    /** What stands under the entries. */
     foot: computed(() => {
-      const found = search.rows.value.length
-      const loaded = all.rows.value.length
-      if (searches.value) {
-        if (search.searching.value) return { text: '搜索中...', more: false }
-        return { text: found ? `搜索到 ${found} 个设备` : '', more: false }
-      }
-      if (all.loading.value || all.loadingMore.value)
-        return { text: translate('common.loading'), more: false }
-      if (all.hasMore.value) return { text: `📥 加载更多 (${loaded})`, more: true }
-      return { text: loaded ? `已加载全部 ${loaded} 个设备` : '', more: false }
+      const count = rows.value.length
+      if (busy.value) return translate(searches.value ? 'repair.searching' : 'common.loading')
+      if (!count) return ''
+      if (failed.value) return translate('repair.notAllFound')
+      if (searches.value) return translate('repair.found', { count })
+      return translate(all.hasMore.value ? 'repair.loadMore' : 'repair.allLoaded', { count })
     }),
     async open() {
       if (!all.rows.value.length) await all.load()
     },
     async more() {
       if (!searches.value) await all.more()
+    },
+    /** Asks again, as the search key of the keyboard does. */
+    async again() {
+      await (searches.value ? search.now() : all.load())
     },
   }
 }

@@ -1,11 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as store from '@/platform/store'
+import { RequestError } from '@/utils/request-error'
 import { setLocale } from '@/utils/i18n'
 import { searchEquipment } from './equipment-choice'
-import { isComplete, newReport, sendReport } from './report'
+import { isComplete, newReport, sendReport, type RepairReport, type SendSteps } from './report'
 
 const api = vi.hoisted(() => ({
   getEquipments: vi.fn(),
+  getWorkOrders: vi.fn(),
+  getWorkOrderAttachments: vi.fn(),
   createWorkOrder: vi.fn(),
   uploadWorkOrderFile: vi.fn(),
 }))
@@ -13,10 +16,29 @@ vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...
 
 beforeEach(() => {
   vi.resetAllMocks()
+  vi.useFakeTimers()
+  api.getWorkOrders.mockResolvedValue([])
+  store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
   return setLocale('zh-CN')
 })
 
 const crane = { equipment_id: 'EQ-1', name: '一号吊', status: 'FAULT' }
+const noReply = () => new RequestError('no reply')
+
+/** Sends a report, and once more from where it got to; time runs meanwhile. */
+async function send(report: RepairReport, sendsChanged: SendSteps['sendsChanged'] = async () => false) {
+  const note = async (progress: Partial<RepairReport>) => void Object.assign(report, progress)
+  const outcome = sendReport(report, { note, sendsChanged }).catch((error: Error) => error)
+  await vi.runAllTimersAsync()
+  return outcome
+}
+const listedAs = (work_order_id: string, title: string) => ({
+  work_order_id,
+  title,
+  equipment_id: 'EQ-1',
+  created_by: 'U-1',
+  created_at: new Date().toISOString(),
+})
 
 test('what stands still is urgent, and a report needs an equipment and a summary', () => {
   expect([newReport(crane).priority, newReport({ ...crane, status: '故障' }).priority]).toEqual([
@@ -28,34 +50,73 @@ test('what stands still is urgent, and a report needs an equipment and a summary
   expect(isComplete({ ...newReport(crane), title: '异响' })).toBe(true)
 })
 
-test('photos that the server refused are counted; the order stands and the lists reload', async () => {
+test('a refused photo is counted, one without an answer waits, and the order is made once', async () => {
   api.createWorkOrder.mockResolvedValue({ data: { work_order_id: 'WO-9' } })
   api.uploadWorkOrderFile
     .mockResolvedValueOnce({})
-    .mockRejectedValueOnce(new Error('413'))
+    .mockRejectedValueOnce(noReply())
+    .mockRejectedValueOnce(new RequestError('too large', 413))
     .mockResolvedValue({})
-  const sent = await sendReport({
+  const report = {
     ...newReport(crane),
     title: ' 异响 ',
     photos: ['local://1/a.jpg', 'local://2/b.jpg', 'local://3/c.jpg'],
-  })
-  expect(sent).toMatchObject({ workOrderId: 'WO-9', missingPhotos: 1 })
-  expect(api.createWorkOrder).toHaveBeenCalledWith({
-    equipment_id: 'EQ-1',
-    title: '异响',
-    description: '快速报修：异响',
-    priority: 'high',
-    type: 'corrective',
-  })
+  }
+  expect(await send(report)).toBeInstanceOf(Error)
+  expect(report).toMatchObject({ workOrderId: 'WO-9', photos: ['local://2/b.jpg', 'local://3/c.jpg'] })
+  // The first photo is on the server; of the second, only the reply got lost.
+  api.getWorkOrderAttachments.mockResolvedValue([{ filename: 'a.jpg' }, { filename: 'b.jpg' }])
+  expect(await send(report)).toMatchObject({ workOrderId: 'WO-9', missingPhotos: 1 })
+  expect(api.uploadWorkOrderFile.mock.calls.map(([, photo]) => photo.at(-5))).toEqual(['a', 'b', 'c'])
+  expect(api.createWorkOrder.mock.calls).toEqual([
+    [
+      {
+        equipment_id: 'EQ-1',
+        title: '异响',
+        description: '快速报修：异响',
+        priority: 'high',
+        type: 'corrective',
+      },
+    ],
+  ])
   expect(store.get('kalvio_home_refresh_version')).toBe(store.get('kalvio_workorders_refresh_version'))
 })
 
-test('a number is looked for among the ids too, when names give little', async () => {
-  api.getEquipments.mockResolvedValueOnce([{ equipment_id: 'EQ-0012', name: 'EQ-12 吊钩' }])
-  api.getEquipments.mockResolvedValueOnce({ items: [{ equipment_id: 'EQ-12' }, { equipment_id: 'EQ-3' }] })
-  expect((await searchEquipment('eq-12')).map((row) => row.equipment_id)).toEqual(['EQ-0012', 'EQ-12'])
-  expect(api.getEquipments).toHaveBeenLastCalledWith(expect.objectContaining({ include_children: true }))
-  api.getEquipments.mockResolvedValue([])
-  await searchEquipment('pump')
-  expect(api.getEquipments).toHaveBeenCalledTimes(3)
+test('a report without an answer is looked for before it is created again', async () => {
+  const report = { ...newReport(crane), title: '异响' }
+  // The reply got lost, the network is there: the user sees a success.
+  api.createWorkOrder.mockRejectedValue(noReply())
+  api.getWorkOrders.mockResolvedValueOnce([listedAs('WO-7', '漏油'), listedAs('WO-8', '异响')])
+  expect(await send({ ...report })).toMatchObject({ workOrderId: 'WO-8' })
+
+  // Nobody can be asked for a while.
+  const lost: RepairReport = { ...report }
+  api.getWorkOrders.mockRejectedValueOnce(noReply()).mockRejectedValueOnce(noReply())
+  expect(await send(lost)).toBeInstanceOf(Error)
+  const arrived = listedAs('WO-9', '异响')
+  expect(await send(lost)).toBeInstanceOf(Error)
+  api.getWorkOrders.mockResolvedValueOnce([arrived])
+  expect(await send(lost)).toMatchObject({ workOrderId: 'WO-9' })
+  expect(api.createWorkOrder).toHaveBeenCalledTimes(2)
+})
+
+test('what was changed after it had arrived is sent only when the user wants both', async () => {
+  api.createWorkOrder.mockRejectedValueOnce(noReply()).mockResolvedValue({ id: 'WO-10' })
+  const lost: RepairReport = { ...newReport(crane), title: '异响' }
+  await send(lost)
+  lost.title = '异响，冒烟'
+  const arrived = listedAs('WO-9', '异响')
+  api.getWorkOrders.mockResolvedValue([arrived])
+  expect(await send({ ...lost }, async () => false)).toMatchObject({ workOrderId: 'WO-9' })
+  expect(await send({ ...lost }, async () => true)).toMatchObject({ workOrderId: 'WO-10' })
+})
+
+test('an equipment is found by its name and by its numbers, also when one of the two searches fails', async () => {
+  const crab = { equipment_id: 'EQ-0320', name: '小车', asset_number: 'A-77' }
+  api.getEquipments.mockImplementation(async ({ keyword }) => {
+    if (!keyword) throw noReply()
+    return { items: [crab, { equipment_id: 'EQ-3', name: '吊钩' }] }
+  })
+  expect(await searchEquipment('a-77')).toEqual([crab])
+  await expect(searchEquipment('泵')).rejects.toThrow('no reply')
 })

@@ -1,10 +1,16 @@
-/** What a fault report holds, and how it becomes a work order. */
-import { uploadAll } from '@/composables/photos'
-import type { Equipment, LocalFile } from '@/types'
-import { createWorkOrder, uploadWorkOrderFile } from '@/utils/api'
+/** What a fault report holds, and how it becomes a work order: once, whatever happens on the way. */
+import { nameOf } from '@/platform/files'
+import type { Attachment, Attempt, Equipment, LocalFile, WorkOrder } from '@/types'
+import { createWorkOrder, getWorkOrderAttachments, getWorkOrders, uploadWorkOrderFile } from '@/utils/api'
+import { storedUser } from '@/utils/current-user'
+import { kindOf, statusOf } from '@/utils/failure'
 import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/markers'
-import { firstText } from '@/utils/replies'
+import { hasArrived } from '@/utils/offline-arrival'
+import { isRefusal } from '@/utils/offline-replay'
+import { attemptAfter, grace, newAttempt, timeLeft } from '@/utils/offline-requests'
+import { firstText, readList } from '@/utils/replies'
 import type { RepairPriority } from '@/vocabulary/priority'
 
 export interface RepairReport {
@@ -13,7 +19,15 @@ export interface RepairReport {
   description: string
   priority: RepairPriority
   photos: LocalFile[]
+  /** A try without an answer: the server may have it. */
+  tried?: { body: OrderBody; attempt: Attempt }
+  /** The order that the server made of it; what is left are photos. */
+  workOrderId?: string
+  /** The names of those that it has already. */
+  sentPhotos?: string[]
 }
+
+type OrderBody = Record<'equipment_id' | 'title' | 'description' | 'priority' | 'type', string>
 
 export const newReport = (equipment: Equipment | null): RepairReport => ({
   equipment,
@@ -27,37 +41,119 @@ export const newReport = (equipment: Equipment | null): RepairReport => ({
 export const isComplete = ({ equipment, title }: RepairReport): boolean =>
   Boolean(equipment?.equipment_id && title.trim())
 
-export interface SentReport {
-  workOrderId: string | undefined
-  result: Record<string, unknown> | null
-  /** Photos that the server doesn't have; the order stands without them. */
-  missingPhotos: number
-}
+/** Something would be lost without it. An equipment is chosen again in a moment. */
+export const isStarted = ({ title, description, photos }: RepairReport): boolean =>
+  Boolean(title.trim() || description.trim() || photos.length)
 
-export async function sendReport({
-  equipment,
-  title,
-  description,
-  priority,
-  photos,
-}: RepairReport): Promise<SentReport> {
+function bodyOf({ equipment, title, description, priority }: RepairReport): OrderBody {
   const summary = title.trim()
-  const result = (await createWorkOrder({
+  return {
     equipment_id: equipment!.equipment_id,
     title: summary,
     description: description.trim() || `${translate('repair.quickRepair')}：${summary}`,
     priority,
     type: 'corrective',
-  })) as Record<string, unknown> | null
-  const workOrderId =
-    firstText(result, ['work_order_id']) ||
-    firstText(result?.data, ['work_order_id']) ||
-    firstText(result, ['id'])
-  const send = async (photo: LocalFile) => {
-    await uploadWorkOrderFile(workOrderId, photo, 'photo')
-    return photo
   }
-  const missingPhotos = workOrderId ? (await uploadAll(photos, send)).failed : photos.length
+}
+
+/** Whoever may report faults needn't be allowed to list them. */
+const orNothing = <T>(reading: Promise<T>) =>
+  reading.catch((error: unknown) => {
+    if (!isRefusal(statusOf(error))) throw error
+    return null
+  })
+
+/** The order that an earlier try made although its reply got lost. Rejects when nobody could be asked. */
+async function findSent({ body, attempt }: NonNullable<RepairReport['tried']>): Promise<string | undefined> {
+  const query = { page: 1, page_size: 50, equipment_id: body.equipment_id }
+  const listed = await orNothing(getWorkOrders({ ...query, sort_by: 'created_at', order: 'desc' }))
+  const fields = ['title', 'equipment_id', 'description']
+  const write = { url: '', body: JSON.stringify(body), fields, attempt }
+  return readList<WorkOrder>(listed).find((order) => hasArrived(write, [order], { user: storedUser() ?? {} }))
+    ?.work_order_id
+}
+
+export interface SendSteps {
+  /** Keeps how far it got: the next try goes on from there. */
+  note(progress: Partial<RepairReport>): Promise<unknown>
+  /** The server has the report as it was before it was changed. Whether the changed one is to be sent as well. */
+  sendsChanged(workOrderId: string): Promise<boolean>
+}
+
+export interface SentReport {
+  workOrderId: string | undefined
+  result: Record<string, unknown> | null
+  /** Photos that the server refused; the order stands without them. */
+  missingPhotos: number
+}
+
+/** Rejects when the server refused it, or when nobody knows whether it has all of it. */
+export async function sendReport(report: RepairReport, steps: SendSteps): Promise<SentReport> {
+  const { tried } = report
+  const body = bodyOf(report)
+  let { workOrderId } = report
+  let result: SentReport['result'] = null
+
+  if (!workOrderId && tried) {
+    const left = Math.min(timeLeft(tried), grace)
+    if (left) await new Promise((resolve) => setTimeout(resolve, left))
+    workOrderId = await findSent(tried)
+    const isChanged = JSON.stringify(tried.body) !== JSON.stringify(body)
+    if (workOrderId && isChanged && (await steps.sendsChanged(workOrderId))) workOrderId = undefined
+  }
+  if (!workOrderId) {
+    const attempt = newAttempt()
+    await steps.note({ tried: { body, attempt } })
+    try {
+      result = (await createWorkOrder(body)) as SentReport['result']
+      workOrderId = firstText(result, ['work_order_id', 'data.work_order_id', 'id']) || undefined
+    } catch (error) {
+      const left = attemptAfter(attempt, error)
+      await steps.note({ tried: left && { body, attempt: left } })
+      // Mostly only the reply got lost, and the network is there.
+      workOrderId = left && (await findSent({ body, attempt: left }).catch(() => undefined))
+      if (!workOrderId) throw error
+    }
+  }
   touch('kalvio_home_refresh_version', 'kalvio_workorders_refresh_version')
-  return { workOrderId: workOrderId || undefined, result, missingPhotos }
+  if (!workOrderId) return { workOrderId, result, missingPhotos: report.photos.length }
+  const isResumed = report.workOrderId === workOrderId
+  await steps.note({ workOrderId, tried: undefined })
+  return { workOrderId, result, missingPhotos: await sendPhotos(workOrderId, report, isResumed, steps) }
+}
+
+const attachmentName = (file: Attachment) => firstText(file, ['filename', 'file_name'])
+
+/** Whether the server has a photo to which it didn't answer: one more of that name than it has confirmed. */
+async function hasPhoto(workOrderId: string, photo: LocalFile, sent: readonly string[]): Promise<boolean> {
+  const listed = await orNothing(getWorkOrderAttachments(workOrderId))
+  const files = readList<Attachment>(listed)
+  const isNamed = (name: string) => name === nameOf(photo)
+  return files.map(attachmentName).filter(isNamed).length > sent.filter(isNamed).length
+}
+
+/** One after another. What is refused, or gone from the phone, is left out; without an answer the rest waits. */
+async function sendPhotos(
+  workOrderId: string,
+  { photos, sentPhotos = [] }: RepairReport,
+  isResumed: boolean,
+  { note }: SendSteps,
+): Promise<number> {
+  const sent = [...sentPhotos]
+  let missing = 0
+  for (const [at, photo] of photos.entries()) {
+    try {
+      // oxlint-disable no-await-in-loop -- together they would be too much for a weak network
+      const isThere = at === 0 && isResumed && (await hasPhoto(workOrderId, photo, sent))
+      if (!isThere) await uploadWorkOrderFile(workOrderId, photo, 'photo')
+      sent.push(nameOf(photo))
+    } catch (error) {
+      writeLog('warn', 'components/quick-repair-drawer', '[QuickRepairDrawer] 报修照片上传失败:', error)
+      if (!isRefusal(statusOf(error)) && kindOf(error) !== 'unavailable') throw error
+      missing++
+    }
+    await note({ photos: photos.slice(at + 1), sentPhotos: [...sent] })
+    // oxlint-enable no-await-in-loop
+  }
+  return missing
 }

@@ -37,10 +37,15 @@ export function describeRequest({ metadata }: Pick<OfflineRequest, 'metadata'>):
   return order + (equipment && ` - ${equipment}`) + (kinds[metadata?.type]?.() ?? '')
 }
 
-/** "WO-7 - Crane 3 (12/20 16:25)" */
-export function describeDraft({ id, data, timestamp }: Pick<OfflineDraft, 'id' | 'data' | 'timestamp'>) {
-  const order = firstText(data, ['workOrder.work_order_id']) || id?.replace('inspection_', '')
-  const equipment = firstText(data, ['workOrder.equipment_name'])
+const isReport = ({ id }: Pick<OfflineDraft, 'id'>) => id.startsWith('repair_')
+
+/** "WO-7 - Crane 3 (12/20 16:25)"; a fault report has no order yet and goes by its summary. */
+export function describeDraft(draft: Pick<OfflineDraft, 'id' | 'data' | 'timestamp'>) {
+  const { id, data, timestamp } = draft
+  const order =
+    firstText(data, ['workOrder.work_order_id', 'title']) ||
+    (isReport(draft) ? t('repair.quickRepair') : id.replace('inspection_', ''))
+  const equipment = firstText(data, ['workOrder.equipment_name', 'equipment.name'])
   const time = timestamp ? ` (${formatTime(timestamp, 'monthMinute').replace('-', '/')})` : ''
   return (order || t('common.unknown')) + (equipment && ` - ${equipment}`) + time
 }
@@ -68,6 +73,8 @@ export interface OfflineDetails {
   requests: WaitingLines
   refused: RefusedLine[]
   drafts: WaitingLines
+  /** The main tab on which the drafts are finished. */
+  draftsAt: 'workorders' | 'index'
   tip: string
 }
 
@@ -76,11 +83,9 @@ async function readDetails(): Promise<OfflineDetails> {
     const requests = await OfflineStorage.getPendingRequests()
     const refused = await OfflineStorage.getFailedRequests()
     const drafts = await OfflineStorage.getUnsyncedDrafts()
-    const tip = requests.length
-      ? 'profile.offlineTipPending'
-      : drafts.length
-        ? 'profile.offlineTipDrafts'
-        : ''
+    const draftsAt = drafts.every(isReport) ? 'index' : 'workorders'
+    const draftsTip = draftsAt === 'index' ? 'profile.offlineTipReports' : 'profile.offlineTipDrafts'
+    const tip = requests.length ? 'profile.offlineTipPending' : drafts.length ? draftsTip : ''
     return {
       requests: listed(requests, describeRequest),
       refused: refused.map((entry) => ({
@@ -89,13 +94,14 @@ async function readDetails(): Promise<OfflineDetails> {
         reason: entry.error ?? '',
       })),
       drafts: listed(drafts, describeDraft),
+      draftsAt,
       tip: withoutSymbol(t(tip)),
     }
   } catch (error) {
     log('warn', '读取离线详情失败:', error)
     const nothing = listed([], String)
     const tip = t('profile.offlineDataSize', { size: await readSize() })
-    return { requests: nothing, refused: [], drafts: nothing, tip }
+    return { requests: nothing, refused: [], drafts: nothing, draftsAt: 'workorders', tip }
   }
 }
 

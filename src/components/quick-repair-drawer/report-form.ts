@@ -1,0 +1,137 @@
+/** The report on the screen, and those that wait on this phone: until the server has them, or their user deletes them. */
+import { computed, onScopeDispose, reactive, shallowRef, watch } from 'vue'
+import { usePause } from '@/composables/pause'
+import type { Equipment, OfflineDraft, Owner } from '@/types'
+import { statusOf } from '@/utils/failure'
+import { writeLog } from '@/utils/log'
+import { isRefusal } from '@/utils/offline-replay'
+import { OfflineStorage } from '@/utils/offline-storage'
+import { currentOwner } from '@/utils/owner'
+import {
+  isStarted,
+  newReport,
+  sendReport,
+  type RepairReport,
+  type SendSteps,
+  type SentReport,
+} from './report'
+
+const type = 'repair'
+/** Nobody stands in front of a silent server for longer, once the report is safe. */
+const patience = 8000
+
+export interface ReportEntry {
+  id: string
+  owner: Owner
+  report: RepairReport
+  isStored: boolean
+  /** Closing leaves it on the phone: it was there before, or couldn't be sent. */
+  isKept: boolean
+  isSending: boolean
+  /** Still no answer: the drawer may be closed. */
+  isSlow: boolean
+  /** Sent or thrown away. */
+  isOver: boolean
+}
+
+/** Also by a drawer that has been closed meanwhile: no other offers them. */
+const onTheirWay = new Set<string>()
+
+const entryOf = (report: RepairReport, draft?: OfflineDraft): ReportEntry =>
+  reactive({
+    id: draft?.id ?? `${type}_${Date.now()}`,
+    owner: currentOwner(),
+    report,
+    isStored: Boolean(draft),
+    isKept: Boolean(draft),
+    isSending: false,
+    isSlow: false,
+    isOver: false,
+  })
+
+async function store(entry: ReportEntry): Promise<void> {
+  const { id, owner, report } = entry
+  if (entry.isOver) return
+  try {
+    if (isStarted(report)) await OfflineStorage.changeDraft(type, id, () => report, owner)
+    else if (entry.isStored) await OfflineStorage.deleteDraft(id, owner)
+    entry.isStored = isStarted(report)
+  } catch (error) {
+    writeLog('warn', 'components/quick-repair-drawer', '[QuickRepairDrawer] not kept:', error)
+    entry.isStored = false
+  }
+}
+
+async function forget(entry: ReportEntry): Promise<void> {
+  entry.isOver = true
+  await OfflineStorage.deleteDraft(entry.id, entry.owner).catch(() => {})
+}
+
+export function useReportForm() {
+  const entry = shallowRef(entryOf(newReport(null)))
+  const drafts = shallowRef<OfflineDraft<RepairReport>[]>([])
+  const waiting = computed(() =>
+    drafts.value.filter(({ id }) => id !== entry.value.id && !onTheirWay.has(id)),
+  )
+
+  const keepNow = () => (pause.waiting.value ? store(entry.value) : undefined)
+  onScopeDispose(() => void keepNow())
+  const pause = usePause(() => store(entry.value))
+  watch(() => entry.value.report, pause.begin, { deep: true })
+
+  async function show(next: ReportEntry): Promise<void> {
+    const kept = keepNow()
+    entry.value = next
+    await kept
+    const found = await OfflineStorage.getDraftsByType(type).catch(() => [])
+    drafts.value = found as OfflineDraft<RepairReport>[]
+  }
+  const restore = (draft: OfflineDraft<RepairReport>) => show(entryOf(draft.data, draft))
+
+  return {
+    entry,
+    /** Others that wait on this phone. */
+    waiting,
+
+    /** A new report, or the one that was begun for this equipment; without an equipment the latest. */
+    async open(equipment: Equipment | null): Promise<void> {
+      const fresh = entryOf(newReport(equipment))
+      await show(fresh)
+      const begun = waiting.value
+        .filter(({ data }) => !equipment || data.equipment?.equipment_id === equipment.equipment_id)
+        .at(-1)
+      if (begun && entry.value === fresh && !isStarted(fresh.report)) await restore(begun)
+    },
+    showNew: () => show(entryOf(newReport(null))),
+    async showWaiting(): Promise<void> {
+      const [first] = waiting.value
+      if (first) await restore(first)
+    },
+    discard: () => forget(entry.value),
+
+    /** Rejects as `sendReport` does; what isn't refused waits on the phone then, if it has room. */
+    async send(sendsChanged: SendSteps['sendsChanged']): Promise<SentReport> {
+      const sent = entry.value
+      const { id, report } = sent
+      const note = async (progress: Partial<RepairReport>) => {
+        Object.assign(report, progress)
+        await store(sent)
+      }
+      const timer = setTimeout(() => (sent.isSlow = sent.isStored), patience)
+      onTheirWay.add(id)
+      sent.isSending = true
+      try {
+        const outcome = await sendReport(report, { note, sendsChanged })
+        await forget(sent)
+        return outcome
+      } catch (error) {
+        sent.isKept ||= sent.isStored && !isRefusal(statusOf(error))
+        throw error
+      } finally {
+        clearTimeout(timer)
+        onTheirWay.delete(id)
+        sent.isSending = sent.isSlow = false
+      }
+    },
+  }
+}
