@@ -1,5 +1,6 @@
 /** The equipment with what belongs to it: each of them may get an order of its own. */
 import type { Equipment } from '@/types'
+import { localizedEquipmentName } from '@/records/localized-record'
 import { firstOf, firstText, readList } from '@/utils/replies'
 
 export interface FamilyMember {
@@ -17,7 +18,7 @@ const placeOf = (record: unknown) => {
 
 export const rootMember = (equipment: Partial<Equipment>, id: string, name: string): FamilyMember => ({
   equipment_id: equipment.equipment_id || id,
-  name: equipment.name || name,
+  name: localizedEquipmentName(equipment) || name,
   location_name: placeOf(equipment),
   isRoot: true,
 })
@@ -28,7 +29,7 @@ export function childMembers(reply: unknown): FamilyMember[] {
   return readList(named ?? reply)
     .map((child) => ({
       equipment_id: firstText(child, ['equipment_id', 'id', 'value']),
-      name: firstText(child, ['name', 'equipment_name', 'label']),
+      name: localizedEquipmentName(child) || firstText(child, ['label']),
       location_name: placeOf(child),
       isRoot: false,
     }))

@@ -1,0 +1,163 @@
+/** The form of a new inspection: what it starts with, what depends on what, and sending it. */
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { useBusy } from '@/composables/busy'
+import { useLoad } from '@/composables/load'
+import type { Option } from '@/types'
+import {
+  apiRequest,
+  createWorkOrder,
+  getAssigneeOptions,
+  getDepartmentOptions,
+  getEquipment,
+} from '@/utils/api'
+import { path } from '@/utils/address'
+import { storedUser } from '@/utils/current-user'
+import { failureText, statusOf } from '@/utils/failure'
+import { formatTime } from '@/utils/format'
+import { translate as t } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { switchToMainTab } from '@/utils/main-tab'
+import { touch } from '@/utils/markers'
+import { buildOptions } from '@/utils/options'
+import { requirePermission } from '@/utils/permissions'
+import { readList } from '@/utils/replies'
+import { toast } from '@/platform/toast'
+import { routePath, type Page } from '@/platform/pages'
+import { childMembers, rootMember, toggleHierarchyItem, toggleSelectAll, type FamilyMember } from './family'
+import {
+  assigneeChoices,
+  createdCount,
+  createdText,
+  creationBody,
+  defaultTitle,
+  reconcileDefaultAssignee,
+  userIdOf,
+  type InspectionForm,
+} from './order'
+
+const told = (error: unknown, fallback: string) =>
+  toast(failureText(error, { server: true, fallback: t(fallback) }) ?? '')
+
+export function useCreation(page: Page<'inspection-create'>) {
+  const { equipment_id: id, equipment_name: name = '' } = page.query
+  const user = storedUser()
+  const { busy, run } = useBusy()
+  const form = reactive<InspectionForm>({
+    type: 'PREVENTIVE',
+    title: '',
+    priority: 'MEDIUM',
+    scheduled_date: '',
+    scheduled_time: formatTime(new Date(), 'clock'),
+    description: '',
+    department_id: '',
+    assigned_to: userIdOf(user),
+  })
+  const isTitleOwn = ref(false)
+
+  const equipment = useLoad(() => getEquipment(id), {
+    failed: (error) => told(error, 'inspectionCreate.loadFailed'),
+  })
+  const departments = useLoad(async () =>
+    buildOptions(
+      readList<object>(await getDepartmentOptions()),
+      ['value', 'department_id', 'id'],
+      ['label', 'name', 'department_name'],
+    ),
+  )
+
+  /** Null: they could not be asked for. To somebody without the right there are none. */
+  const children = useLoad(async () => {
+    try {
+      return childMembers(await apiRequest(path`/api/v1/equipment/${id}/has-children`))
+    } catch (error) {
+      if (statusOf(error) === 403) return []
+      writeLog('warn', 'pages/inspection-create', '[InspectionCreate] children not read:', error)
+      throw error
+    }
+  })
+  const family = computed<FamilyMember[]>(() => [
+    rootMember(equipment.value.value ?? {}, id, name),
+    ...(children.value.value ?? []),
+  ])
+  const chosen = shallowRef<string[]>([id])
+  async function loadFamily(): Promise<void> {
+    if (await children.load()) chosen.value = family.value.map((member) => member.equipment_id)
+  }
+
+  const assignees = shallowRef<Option[]>([])
+  const offered = useLoad(async (department: string) => {
+    const where = department ? { department_id: department } : { equipment_id: id }
+    const reply = await getAssigneeOptions({ ...where, include_all: false })
+    return buildOptions(
+      readList<object>(reply),
+      ['user_id', 'value', 'id', 'username'],
+      ['display_name', 'label', 'name', 'username'],
+    )
+  })
+  async function loadAssignees(): Promise<void> {
+    const found = await offered.load(form.department_id)
+    if (!found && !offered.failed.value) return
+    assignees.value = assigneeChoices(found ?? null, user, form.assigned_to)
+    form.assigned_to = reconcileDefaultAssignee(assignees.value, form.assigned_to, user)
+  }
+
+  async function load(): Promise<void> {
+    void departments.load()
+    const found = await equipment.load()
+    if (!found) return
+    form.department_id = String(found.department_id ?? '')
+    if (!isTitleOwn.value) form.title = defaultTitle(found.name || name || id)
+    await Promise.all([loadFamily(), loadAssignees()])
+  }
+
+  async function create(): Promise<boolean> {
+    const target = { id, name, equipment: equipment.value.value ?? {}, chosen: chosen.value }
+    const data = creationBody(form, target)
+    try {
+      const reply =
+        chosen.value.length > 1
+          ? await apiRequest('/api/v1/work-orders/create-hierarchy', { method: 'POST', data })
+          : await createWorkOrder(data)
+      const count = createdCount(reply, chosen.value)
+      if (count <= 0) throw new Error(t('inspectionCreate.createFailed'))
+      touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
+      toast(createdText(reply, count), { icon: 'success' })
+      page.later(500, () => void switchToMainTab(routePath('workorders')))
+      return true
+    } catch (error) {
+      told(error, 'inspectionCreate.createFailed')
+      return false
+    }
+  }
+
+  return {
+    id,
+    form,
+    equipment,
+    children,
+    departments,
+    family,
+    chosen,
+    assignees,
+    busy,
+    load,
+    loadFamily,
+    loadAssignees,
+    writeTitle(title: string) {
+      isTitleOwn.value = true
+      form.title = title
+    },
+    toggle: (member: FamilyMember) => (chosen.value = toggleHierarchyItem(chosen.value, member)),
+    toggleAll: () => (chosen.value = toggleSelectAll(chosen.value, family.value)),
+    canSubmit: computed(() => form.title.trim() !== '' && Boolean(id && form.type)),
+    /** The button stays busy until the screen has left: nobody creates the orders twice. */
+    submit: () =>
+      run(
+        async () => {
+          if (!requirePermission('workorder:create', 'inspectionCreate.noPermission')) return false
+          return create()
+        },
+        { hold: Boolean },
+      ),
+  }
+}
