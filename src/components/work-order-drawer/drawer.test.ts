@@ -66,7 +66,7 @@ it('shows what is booked on a group and what still waits, whatever fails', async
   await queue('W-9', 'Elsewhere')
   open(groupOf(order(), order({ work_order_id: 'W-2' })))
   await vi.waitFor(() => expect(shown()).toContain('6308× 2'))
-  expect(shown()).toMatch(/Door shoeOffline× 4/)
+  await vi.waitFor(() => expect(shown()).toMatch(/Door shoeOffline× 4/))
   expect(shown()).not.toContain('Elsewhere')
 })
 
