@@ -1,8 +1,9 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Equipment, WorkOrder } from '@/types'
 import { homeStatus, previewStatus } from '@/vocabulary/order-status'
 import { getEquipment, getEquipments, getHierarchyGroups } from '@/utils/api'
 import { findEquipment, findEquipmentCalled } from './find-equipment'
+import { setLocale } from '@/utils/i18n'
 import { foldGroups } from './fold-groups'
 import * as orders from './orders'
 
@@ -11,6 +12,7 @@ vi.mock('@/utils/api', () => ({ getEquipment: vi.fn(), getEquipments: vi.fn(), g
 const order = (id: string, more: Partial<WorkOrder> = {}): WorkOrder => ({ work_order_id: id, ...more })
 const group = (work_orders: WorkOrder[], more = {}) => ({ hierarchy_group_id: 'HG-1', work_orders, ...more })
 
+beforeAll(() => setLocale('zh-CN'))
 beforeEach(() => void vi.clearAllMocks())
 
 describe('groups', () => {

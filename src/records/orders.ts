@@ -4,7 +4,7 @@ import { drawerStatus, isDraftCompleted } from '@/vocabulary/order-status'
 import { getHierarchyGroups, getWorkOrder } from '@/utils/api'
 import { storedUser } from '@/utils/current-user'
 import { translate } from '@/utils/i18n'
-import { localizedEquipmentName } from './localized-record'
+import { localizedEquipmentName, localizedEquipmentType } from './localized-record'
 
 /** A work order or a group, as a list row or a drawer holds it. */
 export type OrderRecord = WorkOrder | HierarchyGroup
@@ -17,6 +17,10 @@ const text = (value: unknown) => (value === null || value === undefined ? '' : S
 export function isGroup(record: OrderRecord | null | undefined): record is HierarchyGroup {
   return Boolean(record && (record.isGroup ?? (record.hierarchy_group_id || record.is_hierarchy)))
 }
+
+/** It says more than its id: there is something to show without asking the server. */
+export const isTelling = (record: OrderRecord): boolean =>
+  isGroup(record) ? childrenOf(record).length > 0 : Boolean(record.title || localizedEquipmentName(record))
 
 /** The orders of a group, an empty list without any. */
 export const childrenOf = (group: HierarchyGroup): WorkOrder[] =>
@@ -105,7 +109,8 @@ export function assignee(order: WorkOrder, first: NameField = 'assignee_name'): 
 export function assignees(group: HierarchyGroup, options: { first?: NameField; none?: string } = {}): string {
   const names = [...new Set(childrenOf(group).map((order) => assignee(order, options.first)))].filter(Boolean)
   if (names.length === 0) return options.none ?? translate('workorderDetail.unassigned')
-  return names.length > 2 ? `${names[0]} 等${names.length}人` : names.join(' / ')
+  if (names.length <= 2) return names.join(' / ')
+  return translate('orderDrawer.people', { name: names[0]!, count: names.length })
 }
 
 /** The title of a group's first order, else the plan (if `plan`), else the id. */
@@ -128,6 +133,14 @@ export function rootEquipmentName(order: WorkOrder): string {
       .find(Boolean) ?? ''
   )
 }
+
+/** What stands above an order or a group, '' when there is only its id. */
+export const titleOf = (record: OrderRecord): string =>
+  isGroup(record) ? (firstChild(record)?.title ?? '') : record.title || localizedEquipmentName(record)
+
+/** An order's own `type` tells what is to be done, not what its equipment is. */
+export const equipmentTypeOf = (order: WorkOrder): string =>
+  localizedEquipmentType({ ...order, type: undefined })
 
 /** What a group's card calls its equipment: the root, else the first order's equipment as sent. */
 export function groupEquipment(group: HierarchyGroup): string {

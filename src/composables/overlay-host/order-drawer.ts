@@ -1,25 +1,30 @@
 /** The order drawer of a screen: which order or group it shows, and what its buttons do. */
-import { computed, readonly, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, readonly, ref, shallowRef } from 'vue'
 import { resolveRecordId, resubmit, withdraw } from '@/composables/approvals'
 import { useBusy } from '@/composables/busy'
 import { orderTarget, useFavorite, type FavoriteOptions } from '@/composables/favorite'
-import { useLatest } from '@/composables/latest'
+import { useLatest, type IsCurrent } from '@/composables/latest'
 import { canViewSop, useSop } from '@/composables/sop'
 import { loading as wait } from '@/platform/loading'
 import * as pages from '@/platform/pages'
+import { system } from '@/platform/system'
 import { toast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
+import { statusOf } from '@/utils/failure'
 import { translate } from '@/utils/i18n'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { writeLog } from '@/utils/log'
+import { isRefusal } from '@/utils/offline-replay'
 import {
   childrenOf,
   findGroup,
   findOrder,
   groupTitle,
   isGroup,
+  isTelling,
   mayStart,
   placeholderGroup,
+  titleOf,
   type OrderRecord,
 } from '@/records/orders'
 import { openDetail, openGroupList, type StartAction } from './starts'
@@ -60,15 +65,21 @@ export interface ApprovalTexts {
   resubmitted: string
   resubmitFailed: string
 }
-const approvalTexts = (): ApprovalTexts => ({
-  notFound: '未找到对应的审批记录',
-  noRecord: '未找到审批记录',
-  lookupFailed: '查询审批记录失败',
-  withdrawn: '已撤回审批',
-  withdrawFailed: '撤回审批失败',
-  resubmitted: '已重新提交',
-  resubmitFailed: '重新提交失败',
-})
+const approvalTexts = (): ApprovalTexts => {
+  const t = (key: string) => translate(`orderDrawer.${key}`)
+  return {
+    notFound: t('approvalNotFound'),
+    noRecord: t('noApprovalRecord'),
+    lookupFailed: t('approvalLookupFailed'),
+    withdrawn: t('approvalWithdrawn'),
+    withdrawFailed: t('withdrawFailed'),
+    resubmitted: t('resubmitted'),
+    resubmitFailed: t('resubmitFailed'),
+  }
+}
+
+/** A card that tells what is behind it is shown by then, and completed when the rest has come. */
+const patience = 2500
 
 const warn = (...parts: unknown[]) => writeLog('warn', 'composables/overlay-host', '[Overlay]', ...parts)
 
@@ -92,6 +103,11 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   const materialVisible = ref(false)
   const loading = ref(false)
   const record = shallowRef<OrderRecord | null>(null)
+  /** What was tapped gives the title, whatever comes of the record. */
+  const tapped = shallowRef<OrderRecord | null>(null)
+  /** The record is what its card knows: the rest is on its way, or couldn't be loaded. */
+  const rest = ref<'' | 'coming' | 'missing'>('')
+  let complete: () => unknown = () => {}
   const latest = useLatest()
   const sop = useSop()
   const starting = useBusy()
@@ -112,6 +128,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     latest.drop()
     visible.value = materialVisible.value = loading.value = false
     record.value = null
+    rest.value = ''
     sop.close()
   }
 
@@ -121,20 +138,51 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     sop.close()
     materialVisible.value = false
     record.value = first
+    tapped.value = first
     visible.value = true
+    rest.value = ''
     loading.value = Boolean(load)
-    if (load) {
-      const loaded = await load().catch((error: unknown) => warn('not loaded:', error))
-      if (!latest.isLast(isCurrent)) return
-      if (!loaded || !isCurrent()) {
-        close()
-        toast(translate(texts.loadFailed))
-        return
-      }
-      record.value = loaded
-      loading.value = false
-    }
+    complete = () => load && fill(first, load, isCurrent)
+    await complete()
   }
+
+  async function fill(
+    first: OrderRecord,
+    load: () => Promise<OrderRecord | null>,
+    isCurrent: IsCurrent,
+  ): Promise<void> {
+    const showFirst = () => {
+      if (!latest.isLast(isCurrent)) return
+      loading.value = false
+      rest.value = 'coming'
+    }
+    const timer = isTelling(first) ? setTimeout(showFirst, patience) : undefined
+    let loaded: OrderRecord | null = null
+    let isMissing = false
+    try {
+      loaded = await load()
+    } catch (error) {
+      warn('not loaded:', error)
+      isMissing = isTelling(first) && !isRefusal(statusOf(error))
+    }
+    clearTimeout(timer)
+    if (!latest.isLast(isCurrent)) return
+    if (!isCurrent() || (!loaded && !isMissing)) {
+      close()
+      toast(translate(texts.loadFailed))
+      return
+    }
+    if (loaded) record.value = loaded
+    loading.value = false
+    rest.value = isMissing ? 'missing' : ''
+  }
+
+  function completeAgain(): void {
+    if (rest.value !== 'missing') return
+    rest.value = 'coming'
+    void complete()
+  }
+  onScopeDispose(system.onNetwork((online) => online && completeAgain()))
 
   /** Shows an order or a group; its id and a title are enough where it is fetched. */
   async function show(row: OrderRecord): Promise<void> {
@@ -188,6 +236,9 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     materialVisible: readonly(materialVisible),
     loading: readonly(loading),
     record,
+    title: computed(() => (tapped.value ? titleOf(tapped.value) : '')),
+    rest: readonly(rest),
+    completeAgain,
     favorite: star.state,
     sop: sop.viewer,
     features,
@@ -204,7 +255,10 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
       if (!shown || !start || !startable.value) return
       await starting.run(async () => {
         // The user may have closed the drawer, or opened another record, while it started.
-        if ((await start(shown)) && record.value === shown) close()
+        if (!(await start(shown))) return
+        if (record.value === shown) close()
+        // Its card has to tell the new state too.
+        void reload?.()
       })
     },
     async viewSop(): Promise<void> {
@@ -251,8 +305,6 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
         return
       }
       await reload?.()
-      // A new record object makes the drawers read the materials again.
-      if (isGroup(record.value)) record.value = { ...record.value }
     },
 
     viewApproval: () =>

@@ -1,11 +1,12 @@
 import { flushPromises } from '@vue/test-utils'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import * as store from '@/platform/store'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
 import { shownToast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
 import * as api from '@/utils/api'
+import { setLocale } from '@/utils/i18n'
 import { showWork, startWork, useOverlayHost, type OverlayHost, type OverlayHostOptions } from '.'
 
 const push = vi.hoisted(() => vi.fn())
@@ -51,6 +52,7 @@ const order = (id: string, fields: Partial<WorkOrder> = {}): WorkOrder => ({ wor
 const group = (id: string, ...work_orders: WorkOrder[]) => ({ hierarchy_group_id: id, work_orders })
 const equipment = (id: string, fields = {}) => ({ equipment_id: id, name: id, ...fields })
 
+beforeAll(() => setLocale('zh-CN'))
 beforeEach(() => {
   vi.resetAllMocks()
   shownToast.value = null
@@ -92,6 +94,27 @@ describe('the drawer', () => {
     expect(shownToast.value).not.toBeNull()
   })
 
+  it('shows without a network what the card knows, and completes it when the network is back', async () => {
+    const { drawer, showOrder } = hostOf()
+    const card = group('G-1', order('W-1', { title: 'Lift' }))
+    vi.mocked(api.getHierarchyGroups).mockRejectedValueOnce(new Error('no network'))
+    await showOrder(card)
+    expect([drawer.visible.value, drawer.loading.value, drawer.rest.value]).toEqual([true, false, 'missing'])
+    expect([drawer.record.value, shownToast.value]).toMatchObject([card, null])
+
+    const loaded = group('G-1', order('W-2', { title: 'Root' }), order('W-1'))
+    vi.mocked(api.getHierarchyGroups).mockResolvedValueOnce({ groups: [loaded] })
+    dispatchEvent(new Event('online'))
+    await flushPromises()
+    expect([drawer.rest.value, drawer.title.value]).toEqual(['', 'Lift'])
+    expect(drawer.record.value).toMatchObject(loaded)
+
+    const refusal = Object.assign(new Error('no'), { status: 403 })
+    vi.mocked(api.getHierarchyGroups).mockRejectedValueOnce(refusal)
+    await showOrder(card)
+    expect(drawer.visible.value).toBe(false)
+  })
+
   it('shows an order of a group as an order', async () => {
     const { drawer, showOrder } = hostOf({ fetches: ['order', 'group'], childrenInDrawer: true })
     const child = order('W-1', { hierarchy_group_id: 'G-1' })
@@ -106,12 +129,9 @@ describe('the drawer', () => {
     const reload = vi.fn()
     const { drawer, showOrder } = hostOf({ reload })
     await showOrder(group('G-1', order('W-1')))
-    const before = drawer.record.value
     drawer.openMaterial()
     await drawer.materialBooked()
     expect(reload).toHaveBeenCalledOnce()
-    expect(drawer.record.value).toEqual(before)
-    expect(drawer.record.value).not.toBe(before)
     expect([drawer.visible.value, drawer.materialVisible.value]).toEqual([false, true])
     drawer.closeMaterial()
     expect([drawer.visible.value, drawer.materialVisible.value]).toEqual([true, false])
