@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test'
-import { signIn } from './session'
+import { server, signIn } from './session'
 
 const drawer = (page: import('@playwright/test').Page) => page.getByRole('dialog').last()
 
@@ -42,4 +42,49 @@ test('a fault is reported with a photo', async ({ page }) => {
   await expect(page.getByRole('button', { name: '添加照片 1' })).toBeVisible()
   await page.getByRole('button', { name: '提交报修' }).tap()
   await expect(page.getByRole('dialog')).toHaveCount(0)
+})
+
+test('a fault reported in a cellar outlives a closed app and an ended session, and reaches the server once', async ({
+  page,
+  context,
+}) => {
+  const title = `吊钩晃动 ${Date.now()}`
+  const report = drawer(page)
+  await signIn(page)
+  await page.getByRole('button', { name: '报修' }).tap()
+  await report.getByRole('button', { name: '点击选择故障设备' }).tap()
+  await page.getByRole('button', { name: /EQ-0001 / }).tap()
+  await page.getByLabel('故障简述').fill(title)
+  await page.getByRole('button', { name: '添加照片' }).tap()
+  const picking = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: /从相册选择/ }).tap()
+  await (await picking).setFiles('public/icon-192.png')
+  await expect(page.getByRole('button', { name: '添加照片 1' })).toBeVisible()
+
+  // The server gets it, but its reply is lost, and then the network.
+  const isOrder = (url: URL) => url.pathname.endsWith('/work-orders')
+  await context.route(isOrder, async (route) => {
+    if (route.request().method() === 'POST') await route.fetch({ url: `${server}/api/v1/work-orders` })
+    await route.abort('connectionreset')
+  })
+  await page.getByRole('button', { name: '提交报修' }).tap()
+  await expect(report.getByText('保存在本机，尚未提交')).toBeVisible()
+
+  await page.evaluate(() => localStorage.removeItem('kalvio_token'))
+  await context.unroute(isOrder)
+  await signIn(page)
+  await page.getByRole('button', { name: '报修' }).tap()
+  await expect(page.getByLabel('故障简述')).toHaveValue(title)
+  await expect(page.getByRole('button', { name: '添加照片 1' })).toBeVisible()
+  const sent = page.waitForResponse(/\/attachments$/)
+  await page.getByRole('button', { name: '提交报修' }).tap()
+  expect((await sent).ok()).toBe(true)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+
+  const headers = (await sent).request().headers()
+  const query = new URLSearchParams({ search: title, include_hierarchy_children: 'true' })
+  const listed = await page.request.get(`${server}/api/v1/work-orders?${query}`, {
+    headers: { authorization: headers.authorization!, 'x-tenant-id': headers['x-tenant-id']! },
+  })
+  expect((await listed.json()).items).toHaveLength(1)
 })

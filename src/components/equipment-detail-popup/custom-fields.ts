@@ -60,7 +60,7 @@ export function customText(value: unknown, field: CustomField): string {
     case 'attachment':
       return ''
     case 'boolean':
-      return value ? '是' : '否'
+      return translate(value ? 'common.yes' : 'common.no')
     case 'select':
       return optionText(value, field) || '-'
     case 'multiselect':

@@ -88,7 +88,7 @@ describe('custom fields', () => {
 
   test.each<[string, unknown, CustomField, string]>([
     ['no value', '', { field_type: 'boolean' }, '-'],
-    ['false', false, { field_type: 'boolean' }, '否'],
+    ['false', false, { field_type: 'boolean' }, 'No'],
     ['an option in the current language', 1, { field_type: 'select', options }, 'Indoor'],
     ['an option without a translation', 2, { field_type: 'select', options }, '室外'],
     ['no option', 'roof', { field_type: 'select', options }, 'roof'],
