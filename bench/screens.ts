@@ -9,8 +9,8 @@ const rounds = 6
 const lookingMs = 2500
 
 const trips = [
-  { name: 'profile', button: '.page-header .actions > :last-child' },
-  { name: 'notifications', button: '.page-header .bell button' },
+  { name: 'profile', button: '.screen-header .actions > :last-child' },
+  { name: 'notifications', button: '.screen-header .bell button' },
 ]
 const home = '[data-screen=index]'
 
