@@ -14,6 +14,12 @@ test('parts booked in a cellar wait on the phone and are sent from the profile',
   const drawer = page.getByRole('dialog', { name: /领料/ })
   await drawer.getByRole('button', { name: 'JC-01 主轴' }).tap()
   await drawer.getByRole('button', { name: '备件', exact: true }).tap()
+  // The keyboard comes: what is found stays above it.
+  const { width, height } = page.viewportSize()!
+  await drawer.getByPlaceholder(/搜索备件/).tap()
+  await page.setViewportSize({ width, height: 420 })
+  await expect(page.getByRole('option').nth(1)).toBeInViewport({ ratio: 1 })
+  await page.setViewportSize({ width, height })
   await page.getByRole('option').first().tap()
   await context.setOffline(true)
   await drawer.getByRole('button', { name: '添加领料' }).tap()
