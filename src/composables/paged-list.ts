@@ -14,6 +14,11 @@ export interface PagedListOptions<T> {
   id?(row: T): string | number
   /** What the list is about, such as its tab. The rows of another one go as soon as it is asked for. */
   about?(): unknown
+  /**
+   * What the rows are narrowed down to, when the screen can sort out by itself which of them still belong. Those of
+   * another choice stay until its own are there, and a further page then begins anew.
+   */
+  narrowed?(): unknown
   /** Fetches what the rows need before they are shown. */
   prepare?(rows: T[]): Promise<void>
   /**
@@ -37,6 +42,8 @@ export interface PagedList<T> {
   failed: ComputedRef<boolean>
   error: Readonly<{ value: unknown }>
   hasMore: ComputedRef<boolean>
+  /** The rows were read for another choice than the present one (`narrowed`). */
+  outdated: ComputedRef<boolean>
   /** Read, and nothing there. */
   empty: ComputedRef<boolean>
   idOf(row: T): string | number
@@ -57,11 +64,20 @@ type Wanted = 'first' | 'pulled' | 'more' | 'shown'
 
 interface Shown<T> extends Page<T> {
   page: number
+  narrowed: unknown
 }
 
 /** Rows, page, total and flags of one list. A failure keeps the rows. */
 export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
-  const { load: ask, id = (row: T) => row as string, about, prepare, grows = false, failed } = options
+  const {
+    load: ask,
+    id = (row: T) => row as string,
+    about,
+    narrowed,
+    prepare,
+    grows = false,
+    failed,
+  } = options
   let renewal: Promise<unknown> | null = null
   let isOwed = false
 
@@ -73,15 +89,20 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
     },
   })
   const shown = () => state.value.value
+  const outdated = computed(() => {
+    const current = shown()
+    return current !== undefined && current.narrowed !== narrowed?.()
+  })
 
   async function readPage(page: number): Promise<Shown<T>> {
+    const choice = narrowed?.()
     const reply = await ask(page)
     await prepare?.(reply.rows)
-    return { ...reply, page }
+    return { ...reply, page, narrowed: choice }
   }
 
   async function read(wanted: Wanted): Promise<Shown<T>> {
-    const before = shown()
+    const before = outdated.value ? undefined : shown()
     if (wanted === 'more' && before) return joined(before, await readPage(before.page + 1))
     let fresh = await readPage(1)
     if (wanted !== 'shown' || !before) return fresh
@@ -140,6 +161,7 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
     failed: state.failed,
     error: state.error,
     hasMore,
+    outdated,
     empty: computed(() => !state.loading.value && shown()?.rows.length === 0),
     idOf: id,
     load: async () => void (await state.load('first')),

@@ -6,7 +6,13 @@ export interface Routes {
   'workorder-detail': { id: string }
   'pdf-preview': { filePath: string; title?: string }
   calendar: Record<string, never>
-  equipment: { viewMode?: 'grid' | 'map' | 'floorplan'; equipment_id?: string }
+  /** The equipment to show goes by one of three names; `id` counts on the map only. */
+  equipment: {
+    viewMode?: 'grid' | 'map' | 'floorplan'
+    equipment_id?: string
+    equipmentId?: string
+    id?: string
+  }
   'equipment-create': { return_view_mode?: string }
   'equipment-edit': { equipment_id: string }
   'equipment-generate': { equipment_id: string; return_view_mode?: string }

@@ -37,6 +37,8 @@ export interface TreeOption<R = Row> extends Option<R> {
   level: number
   parentId: string
   hasChildren: boolean
+  /** How much there is of it, where a panel tells. */
+  count?: number
 }
 
 export interface TreeFields {

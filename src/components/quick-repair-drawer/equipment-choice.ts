@@ -2,7 +2,8 @@
 import { computed } from 'vue'
 import { usePagedList } from '@/composables/paged-list'
 import { useSearch } from '@/composables/search'
-import { equipmentPlace, equipmentTitle, localizedEquipmentType } from '@/records/localized-record'
+import { anyHolds, holdsText } from '@/records/equipment-words'
+import { equipmentTitle } from '@/records/localized-record'
 import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
 import { translate } from '@/utils/i18n'
@@ -12,28 +13,6 @@ import { readList } from '@/utils/replies'
 const pageSize = 50
 const order = { sort_by: 'equipment_id', order: 'asc' }
 
-function holds(text: string, known: readonly unknown[]): boolean {
-  const wanted = text.trim().toLowerCase()
-  return known.some((word) =>
-    String(word ?? '')
-      .toLowerCase()
-      .includes(wanted),
-  )
-}
-
-/** Servers match more loosely than people expect; a name counts in every language. */
-const fits = (row: Equipment, text: string): boolean =>
-  holds(text, [
-    row.equipment_id,
-    row.asset_number,
-    row.serial_number,
-    row.qr_code,
-    equipmentTitle(row),
-    ...Object.values(row.name_i18n ?? {}),
-    localizedEquipmentType(row),
-    equipmentPlace(row),
-  ])
-
 /** By name, and by the numbers that stand on its plate. */
 export async function searchEquipment(text: string): Promise<Equipment[]> {
   const ask = async (words: object) =>
@@ -42,13 +21,14 @@ export async function searchEquipment(text: string): Promise<Equipment[]> {
   const found = new Map<string, Equipment>()
   for (const answer of answers) {
     for (const row of answer.status === 'fulfilled' ? answer.value : []) {
-      if (row.equipment_id && fits(row, text)) found.set(row.equipment_id, row)
+      // Servers match more loosely than people expect.
+      if (row.equipment_id && holdsText(row, text)) found.set(row.equipment_id, row)
     }
   }
   const failure = answers.find((answer) => answer.status === 'rejected')
   if (!found.size && failure) throw failure.reason
   // Whoever types a number mostly means the one on the plate, and not part of a serial number.
-  const isPlain = (row: Equipment) => holds(text, [row.equipment_id, equipmentTitle(row)])
+  const isPlain = (row: Equipment) => anyHolds([row.equipment_id, equipmentTitle(row)], text)
   return [...found.values()].sort((one, other) => Number(isPlain(other)) - Number(isPlain(one)))
 }
 
@@ -77,7 +57,7 @@ export function useEquipmentChoice() {
     if (!searches.value) return all.rows.value
     // Without a network the equipment that was listed before can still be found.
     return search.failed.value
-      ? all.rows.value.filter((row) => fits(row, search.text.value))
+      ? all.rows.value.filter((row) => holdsText(row, search.text.value))
       : search.rows.value
   })
 

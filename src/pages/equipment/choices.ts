@@ -1,0 +1,88 @@
+/** The places and customers by which equipment is narrowed down. */
+import { computed, shallowRef, type ComputedRef } from 'vue'
+import { known, type Known } from '@/composables/known'
+import { getCustomerOptions, getLocationTree } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { buildOptions, flattenTree, type TreeOption } from '@/utils/options'
+import { readList } from '@/utils/replies'
+import type { EquipmentFilters } from './filters'
+
+export interface Choices {
+  /** "All" comes first. */
+  options: ComputedRef<TreeOption<unknown>[]>
+  /** The name of a chosen entry, '' as long as nobody knows it. */
+  nameOf(value: string): string
+  loading: ComputedRef<boolean>
+  /** Nobody could ask, and nothing is known from before. */
+  failed: ComputedRef<boolean>
+  read(): Promise<void>
+}
+
+interface ChoicesOptions {
+  /** The list of the current tenant. What was read before shows at once, and is read afresh behind it. */
+  find(): Known<TreeOption<unknown>[]>
+  all(entries: TreeOption<unknown>[]): { label: string; count?: number }
+  chosen(): string
+  /** The server no longer has the chosen entry. */
+  vanished(): unknown
+}
+
+function useChoices({ find, all, chosen, vanished }: ChoicesOptions): Choices {
+  const list = shallowRef(find())
+  const entries = computed(() => list.value.value.value ?? [])
+  const options = computed(() => [
+    { value: 'all', level: 0, parentId: '', hasChildren: false, raw: null, ...all(entries.value) },
+    ...entries.value,
+  ])
+  const nameOf = (value: string) => options.value.find((option) => option.value === value)?.label ?? ''
+  return {
+    options,
+    nameOf,
+    loading: computed(() => list.value.loading.value && !entries.value.length),
+    failed: computed(() => list.value.failed.value && !entries.value.length),
+    async read() {
+      const asked = find()
+      list.value = asked
+      await asked.read()
+      if (asked === list.value && !asked.failed.value && !nameOf(chosen())) await vanished()
+    },
+  }
+}
+
+const countOf = ({ raw }: TreeOption<{ equipment_count?: number }>) => Number(raw.equipment_count) || 0
+
+export const usePlaces = (filters: EquipmentFilters, vanished: () => unknown) =>
+  useChoices({
+    find() {
+      const include_components = filters.includeComponents
+      return known(`places of equipment ${include_components}`, async () =>
+        flattenTree(await getLocationTree({ include_components }), {
+          id: ['key', 'location_id', 'id'],
+          name: ['title', 'name'],
+          children: 'children',
+        }).map((option) => ({ ...option, count: countOf(option) })),
+      )
+    },
+    // Each place counts only its own equipment.
+    all: (places) => ({
+      label: translate('equipment.allLocations'),
+      count: places.reduce((sum, { count = 0 }) => sum + count, 0),
+    }),
+    chosen: () => filters.locationId,
+    vanished,
+  })
+
+export const useCustomers = (filters: EquipmentFilters, vanished: () => unknown) =>
+  useChoices({
+    find: () =>
+      known('customers of equipment', async () =>
+        buildOptions(
+          readList<object>(await getCustomerOptions()),
+          ['value', 'customer_id', 'id'],
+          ['label', 'customer_name', 'name'],
+        ).map((option) => ({ ...option, level: 0, parentId: '', hasChildren: false })),
+      ),
+    all: () => ({ label: translate('queryDialog.allCustomers') }),
+    chosen: () => filters.customerId,
+    vanished,
+  })

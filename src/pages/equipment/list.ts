@@ -1,0 +1,48 @@
+/** The equipment as a list, page by page. */
+import { usePagedList } from '@/composables/paged-list'
+import type { Equipment } from '@/types'
+import { getEquipments } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { readList } from '@/utils/replies'
+import { filterParams, type EquipmentFilters } from './filters'
+
+const pageSize = 50
+
+const idOf = (row: Equipment) => String(row.equipment_id || row.id)
+
+export const useEquipmentList = (filters: EquipmentFilters) =>
+  usePagedList<Equipment>({
+    id: idOf,
+    // The device can't tell which rows lie at a place; by the other filters it can sort them out itself.
+    about: () => `${filters.locationId} ${filters.includeComponents}`,
+    narrowed: () => JSON.stringify([filters.keyword.trim(), filters.status, filters.customerId]),
+    async load(page) {
+      const word = filters.keyword.trim()
+      const query = {
+        page,
+        page_size: pageSize,
+        include_children: true,
+        ...filterParams(filters),
+        sort_by: 'equipment_id',
+        order: 'asc',
+      }
+      // The server's `name` knows only names, and people search for the number on the plate as well.
+      const searches = word ? [{ name: word }, { keyword: word }] : [{}]
+      const replies = await Promise.all(searches.map((words) => getEquipments({ ...query, ...words })))
+      const pages = replies.map((reply) => readList<Equipment>(reply, ['items', 'data', 'results']))
+      return {
+        rows: [...new Map(pages.flat().map((row) => [idOf(row), row])).values()],
+        more: pages.some((rows) => rows.length >= pageSize),
+      }
+    },
+    failed(error, first) {
+      writeLog(
+        'error',
+        'pages/equipment',
+        first ? '[Equipment] 加载失败:' : '[Equipment] 加载更多失败:',
+        error,
+      )
+      return first ? translate('common.loadFailed') : null
+    },
+  })

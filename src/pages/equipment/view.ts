@@ -1,0 +1,31 @@
+/** What the equipment screen and its views know of each other. */
+import type { ComputedRef } from 'vue'
+import type { Reloadable } from '@/composables/reload'
+import type { Equipment } from '@/types'
+import type { EquipmentFilters } from './filters'
+
+/** Handed to map and floor plan. */
+export interface EquipmentScreen {
+  /** Read them with `filterParams` for a request; a change of place, customer or scope loads the shown view anew. */
+  filters: Readonly<EquipmentFilters>
+  /** The chosen place as people call it, or "all places". */
+  placeName: ComputedRef<string>
+  /** Whether a record passes keyword, status and customer. Views load without the keyword and leave out the others. */
+  passes(record: Equipment): boolean
+  /** Opens the popup. */
+  open(record: Equipment): void
+}
+
+/**
+ * What a view's composable gives the screen. `load` when the user enters the view, chooses a place, a customer or the
+ * scope, or asks again; `renew` when the data may have changed. Neither is called while another view is shown.
+ */
+export interface EquipmentView extends Reloadable {
+  /** Closes what the view shows of a single equipment: the tenant has changed. */
+  reset?(): void
+  /**
+   * Shows an equipment that another screen named, once the view has loaded or failed to. Answers false when it has no
+   * place there: then the popup opens.
+   */
+  focus?(record: Equipment): boolean
+}

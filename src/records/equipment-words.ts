@@ -1,0 +1,30 @@
+/** Whether an equipment is meant by what somebody typed. */
+import type { Equipment } from '@/types'
+import { equipmentPlace, equipmentTitle, localizedEquipmentType } from './localized-record'
+
+export function anyHolds(known: readonly unknown[], text: string): boolean {
+  const wanted = text.trim().toLowerCase()
+  return known.some((word) =>
+    String(word ?? '')
+      .toLowerCase()
+      .includes(wanted),
+  )
+}
+
+/** By its numbers, its name in every language, its type or its place. Every record holds an empty text. */
+export const holdsText = (record: Equipment, text: string): boolean =>
+  anyHolds(
+    [
+      record.equipment_id,
+      record.asset_number,
+      record.serial_number,
+      record.qr_code,
+      record.name,
+      equipmentTitle(record),
+      ...Object.values(record.name_i18n ?? {}),
+      record.equipment_type_name,
+      localizedEquipmentType(record),
+      equipmentPlace(record),
+    ],
+    text,
+  )
