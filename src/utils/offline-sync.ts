@@ -19,7 +19,7 @@ import {
   sendTimeout,
   timeLeft,
 } from './offline-requests'
-import { currentOwner } from './owner'
+import { currentOwner, isAtWork } from './owner'
 import { readList } from './replies'
 
 const maxRetries = 3
@@ -64,7 +64,7 @@ async function sendWaiting(auth: Sender, only?: string): Promise<SyncResult> {
   log('log', '开始同步离线请求, 待同步数量:', waiting.length)
   for (const { id } of waiting) {
     // Somebody else may have signed in meanwhile: they would send it in their name.
-    if (!isSameOwner(owner, currentOwner())) break
+    if (!isAtWork(owner)) break
     try {
       const outcome = await sendOne(id, auth, owner)
       if (outcome === 'later') result.waitCount++
@@ -82,9 +82,6 @@ async function sendWaiting(auth: Sender, only?: string): Promise<SyncResult> {
   log('log', `同步完成: 成功 ${result.successCount} 个, 失败 ${result.failCount} 个`)
   return result
 }
-
-const isSameOwner = (one: Owner, other: Owner) =>
-  one.userId === other.userId && one.tenantId === other.tenantId
 
 type Outcome = { missing: number } | 'later' | 'gone'
 

@@ -19,3 +19,9 @@ export function currentOwner(): Owner {
   if (userId || !last) last = { userId: userId ?? '', tenantId: resolveRequestTenantId() }
   return last
 }
+
+/** False once somebody else has signed in, or the tenant was changed: what still goes out would go in their name. */
+export function isAtWork({ userId, tenantId }: Owner): boolean {
+  const current = currentOwner()
+  return current.userId === userId && current.tenantId === tenantId
+}

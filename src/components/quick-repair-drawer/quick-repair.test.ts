@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import * as store from '@/platform/store'
 import { RequestError } from '@/utils/request-error'
 import { setLocale } from '@/utils/i18n'
 import { searchEquipment } from './equipment-choice'
 import { isComplete, newReport, sendReport, type RepairReport, type SendSteps } from './report'
+import { useReportForm } from './report-form'
 
 const api = vi.hoisted(() => ({
   getEquipments: vi.fn(),
@@ -109,6 +111,26 @@ test('what was changed after it had arrived is sent only when the user wants bot
   api.getWorkOrders.mockResolvedValue([arrived])
   expect(await send({ ...lost }, async () => false)).toMatchObject({ workOrderId: 'WO-9' })
   expect(await send({ ...lost }, async () => true)).toMatchObject({ workOrderId: 'WO-10' })
+})
+
+test('whoever signs in while a report is on its way sends nothing of it', async () => {
+  vi.useRealTimers()
+  const scope = effectScope()
+  const form = scope.run(useReportForm)!
+  Object.assign(form.entry.value.report, { equipment: crane, title: '异响', photos: ['local://1/a.jpg'] })
+  api.createWorkOrder.mockImplementation(async () => {
+    store.set('kalvio_user', JSON.stringify({ user_id: 'U-2' }))
+    return { work_order_id: 'WO-9' }
+  })
+  expect(await form.send(async () => false)).toBeNull()
+  expect(api.uploadWorkOrderFile).not.toHaveBeenCalled()
+  await form.open(null)
+  expect(form.entry.value.report.title).toBe('')
+
+  store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
+  await form.open(null)
+  expect(form.entry.value.report).toMatchObject({ workOrderId: 'WO-9', photos: ['local://1/a.jpg'] })
+  scope.stop()
 })
 
 test('an equipment is found by its name and by its numbers, also when one of the two searches fails', async () => {

@@ -6,7 +6,7 @@ import { statusOf } from '@/utils/failure'
 import { writeLog } from '@/utils/log'
 import { isRefusal } from '@/utils/offline-replay'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { currentOwner } from '@/utils/owner'
+import { currentOwner, isAtWork } from '@/utils/owner'
 import {
   isStarted,
   newReport,
@@ -109,13 +109,18 @@ export function useReportForm() {
     },
     discard: () => forget(entry.value),
 
-    /** Rejects as `sendReport` does; what isn't refused waits on the phone then, if it has room. */
-    async send(sendsChanged: SendSteps['sendsChanged']): Promise<SentReport> {
+    /**
+     * Rejects as `sendReport` does; what isn't refused waits on the phone then, if it has room. Null when somebody else
+     * is at work by now: the rest waits for its own user.
+     */
+    async send(sendsChanged: SendSteps['sendsChanged']): Promise<SentReport | null> {
       const sent = entry.value
       const { id, report } = sent
       const note = async (progress: Partial<RepairReport>) => {
         Object.assign(report, progress)
         await store(sent)
+        const isAllSent = report.workOrderId && !report.photos.length
+        if (!isAllSent && !isAtWork(sent.owner)) throw new Error('somebody else is at work')
       }
       const timer = setTimeout(() => (sent.isSlow = sent.isStored), patience)
       onTheirWay.add(id)
@@ -126,6 +131,7 @@ export function useReportForm() {
         return outcome
       } catch (error) {
         sent.isKept ||= sent.isStored && !isRefusal(statusOf(error))
+        if (!isAtWork(sent.owner)) return null
         throw error
       } finally {
         clearTimeout(timer)
