@@ -16,7 +16,10 @@ import { comments } from './resources/comments'
 import { costs } from './resources/costs'
 import { dispatches } from './resources/dispatches'
 import { documentLibrary, documents } from './resources/documents'
-import { equipment, equipmentOptions, locations, map } from './resources/equipment'
+import { equipment } from './resources/equipment'
+import { equipmentChanges } from './resources/equipment-changes'
+import { equipmentOptions } from './resources/equipment-options'
+import { locations, map } from './resources/equipment-places'
 import { media, uploads } from './resources/files'
 import { findings } from './resources/findings'
 import { inspectionAids, knowledge } from './resources/inspection-aids'
@@ -73,6 +76,7 @@ export function createDemo({
     .route('/work-order-groups', workOrderGroups())
     .route('/approvals', approvals(world))
     .route('/equipment', equipment())
+    .route('/equipment', equipmentChanges())
     .route('/gis', map())
     .route('/locations', locations())
     .route('/', equipmentOptions())
@@ -106,6 +110,7 @@ export function createDemo({
     )
     .use(compress())
     .use('/api/*', failures.meet)
+    .use('/media/*', failures.meet)
     .route('/api/v1', api)
     .route(
       '/api/pdf-rag',

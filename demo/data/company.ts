@@ -3,6 +3,7 @@ import type { ApprovalRecord, Attachment, Equipment, MaterialRecord, Tenant, Wor
 import { addApprovals } from './approvals'
 import { addDispatches, type Dispatch } from './dispatches'
 import { createEquipment, type Fleet } from './equipment'
+import { addYard, spreadOver } from './equipment-yard'
 import { favoritesOf, type Favorite } from './favorites'
 import { addExamples, plantExamples, portExamples, type Example } from './examples'
 import { addNotices, type Notice } from './notices'
@@ -60,7 +61,7 @@ function createCompany(profile: Profile): Company {
   const { tenant, departments, customers, places, fleet, firstNumber, series, examples, ...amounts } = profile
   const random = createRandom(firstNumber)
   const people = staff.people.filter(staff.worksFor(tenant))
-  const equipment = createEquipment({ fleet, places, customers, firstNumber, random })
+  const equipment = createEquipment({ fleet, places, customers, departments, firstNumber, random })
   const orders = createOrders({ equipment, people, departments, series, ...amounts, random })
   const stores = createStores(`ST-${series.slice(0, 4)}`)
   const parts = createParts(`SP-${series.slice(0, 4)}`, stores)
@@ -135,6 +136,22 @@ export function createCompanies(): Map<string, Company> {
     groups: 8,
     examples: portExamples,
   })
+  addYard(
+    plant,
+    [spreadOver('lightMast', 12, ['一号厂区', '二号厂区', '成品仓库', 'A 排', 'B-01 货位', 'B-02 货位'])],
+    createRandom(11),
+  )
+  const yard = portPlaces.map((one) => one.name)
+  addYard(
+    port,
+    [
+      spreadOver('tractor', 110, yard),
+      spreadOver('trailer', 100, yard),
+      spreadOver('lightMast', 50, yard),
+      spreadOver('reeferRack', 40, ['冷藏箱区', 'A 区']),
+    ],
+    createRandom(12),
+  )
   addDispatches(plant, port)
   addDispatches(port, plant)
   addNotices(plant)

@@ -1,7 +1,9 @@
 import type { Equipment } from '@/types'
 import { dateIn, daysAgo } from './clock'
-import { categories, kinds, type Component, type Kind, type KindName } from './kinds'
+import { categoryOf, nameOfType, templateOf } from './equipment-types'
+import { kinds, type Component, type Kind, type KindName } from './kinds'
 import { languageMap, type Names } from './names'
+import { departmentFor, type Department } from './people'
 import type { Place } from './places'
 import type { Random } from './random'
 
@@ -22,45 +24,67 @@ const statuses = [
   'STOPPED',
 ]
 
+export const customerId = (customers: string[], name: unknown) => `CUS-${customers.indexOf(String(name)) + 1}`
+
+/** Of the brand of the whole where it makes such a component, else a common one. */
+const typeOfComponent = ({ brand }: Kind, { code }: Component) =>
+  [`${brand}-${code}`, `TY-${code}`].find(nameOfType) ?? null
+
 export function createEquipment(options: {
   fleet: Fleet
   places: Place[]
   customers: string[]
+  departments: Department[]
   firstNumber: number
   random: Random
+  /** How far from the middle of its place a piece may stand, in steps of about ten metres. */
+  spread?: number
 }): Equipment[] {
-  const { fleet, places, customers, firstNumber, random } = options
+  const { fleet, places, customers, departments, firstNumber, random, spread = 1 } = options
   const all: Equipment[] = []
 
-  const add = (names: Names, kind: Kind, place: Place, parent?: Equipment): Equipment => {
+  const add = (
+    names: Names,
+    kind: Kind,
+    place: Place,
+    parent?: Equipment,
+    component?: Component,
+  ): Equipment => {
     const number = firstNumber + all.length
-    const category = categories.find((one) => one.category_id === kind.category)!
+    const equipment_type_id = `TYPE-${kind.code}`
+    const category = categoryOf(kind.category)!
+    const department = departmentFor(departments, { equipment_type_id })
     const installed = parent ? 0 : random.whole(400, 4200)
     const equipment: Equipment = {
       equipment_id: `EQ-${pad(number, 4)}`,
       name: names[0],
       name_i18n: languageMap(names),
-      equipment_type_id: `TYPE-${kind.code}`,
+      type: component ? typeOfComponent(kind, component) : equipment_type_id,
+      equipment_type_id,
       equipment_type_name: kind.names[0],
       equipment_type_name_i18n: languageMap(kind.names),
       category_id: category.category_id,
       category_name: category.name,
-      category_name_i18n: languageMap(category.names),
+      category_name_i18n: category.name_i18n,
       status: random.pick(statuses),
       location_id: place.location_id,
       location_name: place.name,
       customer_name: parent?.customer_name ?? random.pick(customers),
+      department_id: department.department_id,
+      department_name: department.name,
       asset_number: `ZC-${kind.code}-${pad(number, 5)}`,
       qr_code: `EQ-${pad(number, 4)}`,
       serial_number: `SN${kind.code}${pad(number * 7919, 8)}`,
       health_score: random.whole(52, 99),
-      gps_latitude: place.latitude + random.whole(-9, 9) / 100_000,
-      gps_longitude: place.longitude + random.whole(-9, 9) / 100_000,
+      gps_latitude: place.latitude + (random.whole(-9, 9) * spread) / 100_000,
+      gps_longitude: place.longitude + (random.whole(-9, 9) * spread) / 100_000,
       is_component: Boolean(parent),
       parent_equipment_id: parent?.equipment_id ?? null,
+      component_kind: component?.code ?? null,
       has_children: false,
       created_at: daysAgo(installed),
     }
+    equipment.customer_id = customerId(customers, equipment.customer_name)
     all.push(equipment)
     return equipment
   }
@@ -72,7 +96,7 @@ export function createEquipment(options: {
       manufacturer: kind.maker,
       specification: Object.values(kind.parameters).slice(0, 2).join(' / '),
       image_url: `/media/equipment/${kind.picture}.svg`,
-      structure_template_id: `TPL-${kind.code}`,
+      structure_template_id: templateOf(kind.category),
       installation_date: dateIn(-age),
       commissioning_date: dateIn(30 - age),
       warranty_end_date: dateIn(1095 - age),
@@ -80,10 +104,12 @@ export function createEquipment(options: {
       next_maintenance_date: dateIn(random.whole(2, 60)),
       main_parameters: Object.entries(kind.parameters).map(([key, value]) => ({ key, value })),
       extra_attributes: {
+        ...(kind.brand && { brand_type: kind.brand }),
         responsible: random.pick(['班组长', '车间主任', '安全员']),
         remote_monitoring: random.chance(0.5),
         environment: random.pick([['indoor'], ['outdoor', 'dusty'], ['indoor', 'humid']]),
-        ...(kind.category === 'CAT-LIFTING' && { rail_length: random.whole(60, 240), control: 'cabin' }),
+        ...(kind.special === 'crane' && { rail_length: random.whole(60, 240), control: 'cabin' }),
+        ...(equipment.equipment_id.endsWith('1') && { old_code: 'A-17' }),
         photos: [`/media/equipment/${kind.picture}.svg`, '/media/equipment/plate.svg'],
       },
     })
@@ -108,15 +134,10 @@ export function createEquipment(options: {
     parent: Equipment,
   ) => {
     parent.has_children = components.length > 0
-    for (const { names, parts = [] } of components) {
-      const [chinese, english, japanese] = names
-      const component = add(
-        [`${tag} ${chinese}`, `${tag} ${english}`, `${tag} ${japanese}`],
-        kind,
-        place,
-        parent,
-      )
-      addComponents(parts, tag, kind, place, component)
+    for (const component of components) {
+      const [chinese, english, japanese] = component.names
+      const names = [`${tag} ${chinese}`, `${tag} ${english}`, `${tag} ${japanese}`] as const
+      addComponents(component.parts ?? [], tag, kind, place, add(names, kind, place, parent, component))
     }
   }
 
@@ -133,34 +154,3 @@ export function createEquipment(options: {
   }
   return all
 }
-
-const option = (value: string, names: Names) => ({ value, label: names[0], label_i18n: languageMap(names) })
-const field = (field_code: string, field_type: string, group_name: string, names: Names, more = {}) => ({
-  field_code,
-  field_type,
-  group_name,
-  label: names[0],
-  label_i18n: languageMap(names),
-  is_active: true,
-  ...more,
-})
-
-/** The fields that the company added to its equipment records. */
-export const customFields = [
-  field('responsible', 'text', '基础信息', ['责任人', 'Responsible', '責任者']),
-  field('remote_monitoring', 'boolean', '基础信息', ['远程监控', 'Remote monitoring', '遠隔監視']),
-  field('environment', 'multiselect', '基础信息', ['使用环境', 'Environment', '使用環境'], {
-    options: [
-      option('indoor', ['室内', 'Indoor', '屋内']),
-      option('outdoor', ['室外', 'Outdoor', '屋外']),
-      option('dusty', ['粉尘', 'Dusty', '粉じん']),
-      option('humid', ['潮湿', 'Humid', '多湿']),
-    ],
-  }),
-  field('rail_length', 'number', '起重机参数', ['轨道长度', 'Rail length', 'レール長'], { unit: 'm' }),
-  field('control', 'select', '起重机参数', ['操纵方式', 'Control', '操作方式'], {
-    options: [option('cabin', ['司机室', 'Cabin', '運転室']), option('remote', ['遥控', 'Remote', '無線'])],
-  }),
-  field('photos', 'attachment', '附件', ['现场照片', 'Site photos', '現場写真']),
-  field('old_code', 'text', '其他', ['旧编号', 'Old code', '旧番号'], { is_active: false }),
-]

@@ -1,4 +1,4 @@
-import type { Equipment, Tenant, User } from '@/types'
+import type { Tenant, User } from '@/types'
 
 export const plant: Tenant = { tenant_id: 'TENANT-EAST', tenant_name: '华东制造一厂', tenant_code: 'east' }
 export const port: Tenant = { tenant_id: 'TENANT-PORT', tenant_name: '港口物流中心', tenant_code: 'port' }
@@ -121,19 +121,20 @@ const department = (
   equipment = '',
 ): Department => ({ department_id, name, parent_id, equipment })
 
-export const departmentFor = (departments: Department[], { equipment_type_id }: Equipment) =>
-  departments.find((one) => one.equipment.split(' ').includes(String(equipment_type_id).slice(5)))!
+/** Who looks after an equipment; of a kind that nobody names, the head of all. */
+export const departmentFor = (departments: Department[], { equipment_type_id }: Record<string, unknown>) =>
+  departments.find((one) => one.equipment.split(' ').includes(String(equipment_type_id ?? '').slice(5)))!
 
 export const plantDepartments = [
   department('DEP-01', '设备部'),
   department('DEP-02', '起重机维保组', 'DEP-01', 'QD MG'),
   department('DEP-03', '电梯维保组', 'DEP-01', 'DT'),
-  department('DEP-04', '机加设备组', 'DEP-01', 'JC CY KY CC'),
+  department('DEP-04', '机加设备组', 'DEP-01', 'JC CY KY CC GD'),
   department('DEP-05', '备件仓库'),
 ]
 
 export const portDepartments = [
   department('DEP-11', '港机设备部'),
   department('DEP-12', '岸桥维保组', 'DEP-11', 'AQ'),
-  department('DEP-13', '堆场维保组', 'DEP-11', 'LT ZM'),
+  department('DEP-13', '堆场维保组', 'DEP-11', 'LT ZM JQ GC GD LX'),
 ]

@@ -1,12 +1,9 @@
 import { Hono } from 'hono'
 import type { Equipment, WorkOrder } from '@/types'
-import { customFields } from '../data/equipment'
-import { categories, kinds, type Kind } from '../data/kinds'
-import { languageMap } from '../data/names'
 import type { Place } from '../data/places'
 import { contains, find, need, paged, Refusal, sorted, textOf, type Ask, type Env } from '../http'
 
-const equipmentOf = (ask: Ask) =>
+export const equipmentOf = (ask: Ask) =>
   find(ask.var.company.equipment, 'equipment_id', ask.req.param('id')!, '设备')
 
 /** The place with everything below it. */
@@ -15,22 +12,24 @@ function placesWithin(places: Place[], id: string): string[] {
   return [id, ...children.flatMap((one) => placesWithin(places, one.location_id))]
 }
 
-function listed(ask: Ask, locationId = ask.req.query('location_id')) {
+/** `include_components` decides where it is given. Without it, searches and the whole tree hold components too. */
+const wantsComponents = (query: Record<string, string>) =>
+  query.include_components
+    ? query.include_components === 'true'
+    : Boolean(query.name || query.keyword || query.search) || query.include_children === 'true'
+
+export function listed(ask: Ask, locationId = ask.req.query('location_id')) {
   const { company } = ask.var
   const { name, keyword, search, status, customer_id, parent_equipment_id, category_id, equipment_id } =
     ask.req.query()
-  const withComponents =
-    Boolean(parent_equipment_id || name || keyword || search) ||
-    ask.req.query('include_children') === 'true' ||
-    ask.req.query('include_components') === 'true'
+  const withComponents = Boolean(parent_equipment_id) || wantsComponents(ask.req.query())
   const places = locationId && placesWithin(company.places, locationId)
-  const customer = customer_id && company.customers[Number(customer_id.replace('CUS-', '')) - 1]
   return company.equipment.filter(
     (one) =>
       (withComponents || !one.parent_equipment_id) &&
       (!places || places.includes(one.location_id!)) &&
       (!status || one.status === status.toUpperCase()) &&
-      (!customer_id || one.customer_name === customer) &&
+      (!customer_id || one.customer_id === customer_id) &&
       (!parent_equipment_id || one.parent_equipment_id === parent_equipment_id) &&
       (!category_id || one.category_id === category_id) &&
       (!equipment_id || one.equipment_id === equipment_id) &&
@@ -103,7 +102,7 @@ export const equipment = () =>
     .delete('/:id', (ask) => {
       need(ask, 'equipment:delete')
       const { company } = ask.var
-      const { equipment_id } = equipmentOf(ask)
+      const { equipment_id, parent_equipment_id } = equipmentOf(ask)
       const children = company.equipment.filter((one) => one.parent_equipment_id === equipment_id)
       const references = [
         {
@@ -117,6 +116,10 @@ export const equipment = () =>
         throw new Refusal(409, { message, references }, message)
       }
       company.equipment = company.equipment.filter((one) => one.equipment_id !== equipment_id)
+      const parent = company.equipment.find((one) => one.equipment_id === parent_equipment_id)
+      if (parent) {
+        parent.has_children = company.equipment.some((one) => one.parent_equipment_id === parent_equipment_id)
+      }
       return ask.json({ success: true })
     })
     .get('/:id/history-summary', (ask) => {
@@ -133,88 +136,3 @@ export const equipment = () =>
     .get('/:id/maintenance-history', (ask) => ask.json(paged(ask, historyOf(ask).maintenance)))
     .get('/:id/repair-history', (ask) => ask.json(paged(ask, historyOf(ask).repairs)))
     .get('/:id/spare-usage-history', (ask) => ask.json(paged(ask, historyOf(ask).uses)))
-
-export const map = () =>
-  new Hono<Env>().get('/equipments/map', (ask) =>
-    ask.json({
-      type: 'FeatureCollection',
-      features: listed(ask).map((one) => ({
-        type: 'Feature',
-        geometry: { type: 'Point', coordinates: [one.gps_longitude, one.gps_latitude] },
-        properties: { ...one, gps_address: `${one.customer_name} ${one.location_name}` },
-      })),
-    }),
-  )
-
-interface PlaceNode {
-  location_id: string
-  name: string
-  equipment_count: number
-  children: PlaceNode[]
-}
-
-export function locations() {
-  const tree = (ask: Ask, parent: string | null): PlaceNode[] =>
-    ask.var.company.places
-      .filter((one) => one.parent_id === parent)
-      .map(({ location_id, name }) => ({
-        location_id,
-        name,
-        equipment_count: listed(ask, location_id).length,
-        children: tree(ask, location_id),
-      }))
-  return new Hono<Env>()
-    .get('/tree', (ask) => ask.json(tree(ask, null)))
-    .get('/options', (ask) => ask.json({ items: ask.var.company.places }))
-    .get('/:id/equipments', (ask) => {
-      const { location_id } = find(ask.var.company.places, 'location_id', ask.req.param('id'), '位置')
-      return ask.json(paged(ask, sorted(ask, listed(ask, location_id), 'equipment_id', 'asc')))
-    })
-}
-
-const allKinds: Kind[] = Object.values(kinds)
-
-/** The lists from which an equipment record is filled in. */
-export const equipmentOptions = () =>
-  new Hono<Env>()
-    .get('/equipment-categories/options', (ask) =>
-      ask.json({
-        items: categories.map((one) => ({
-          category_id: one.category_id,
-          name: one.name,
-          name_i18n: languageMap(one.names),
-          parent_id: null,
-          children: [],
-        })),
-      }),
-    )
-    .get('/equipment-types', (ask) =>
-      ask.json({
-        items: allKinds.map((one) => ({
-          type_id: `TYPE-${one.code}`,
-          name: one.names[0],
-          name_i18n: languageMap(one.names),
-          category_id: one.category,
-          is_active: true,
-        })),
-      }),
-    )
-    .get('/equipment-models/options', (ask) => {
-      const type = ask.req.query('type_id')
-      return ask.json({
-        items: allKinds
-          .filter((one) => !type || `TYPE-${one.code}` === type)
-          .map((one) => ({ model_id: `MODEL-${one.code}`, name: one.model, type_id: `TYPE-${one.code}` })),
-      })
-    })
-    .get('/manufacturer-dict/options', (ask) =>
-      ask.json({
-        items: [...new Set(allKinds.map((one) => one.maker))].map((name, index) => ({
-          manufacturer_id: `MF-${index + 1}`,
-          name,
-        })),
-      }),
-    )
-    .get('/custom-fields/options', (ask) =>
-      ask.json({ items: ask.req.query('scope') === 'equipment' ? customFields : [] }),
-    )

@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import type { Context } from 'hono'
+import { floorPlanPicture } from '../data/equipment-floor-plans'
 import { isPicture, pictures } from '../pictures'
 import { notFound, Refusal, type Env } from '../http'
 import type { StoredFile, World } from '../world'
@@ -31,6 +32,11 @@ export const media = (world: World) =>
       const name = ask.req.param('name')
       if (!Object.hasOwn(pictures, name)) throw notFound('图片')
       return ask.body(pictures[name]!, 200, { 'Content-Type': 'image/svg+xml' })
+    })
+    .get('/floor-plans/:name', (ask) => {
+      const picture = floorPlanPicture(ask.req.param('name'))
+      if (!picture) throw notFound('平面图')
+      return ask.body(picture, 200, { 'Content-Type': 'image/svg+xml' })
     })
     .get('/uploads/:name', (ask) => {
       const name = ask.req.param('name')
