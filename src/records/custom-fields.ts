@@ -1,0 +1,74 @@
+/** The fields that a company added to its equipment records: what they are called, and the pictures they hold. */
+import { translate } from '@/utils/i18n'
+import { firstText } from '@/utils/replies'
+
+interface Labelled {
+  label?: string
+  label_i18n?: Record<string, string> | null
+}
+
+export interface CustomField extends Labelled {
+  field_code?: string
+  field_type?: string
+  group_name?: string | null
+  /** Within its group. */
+  sort_order?: number | null
+  required?: boolean
+  is_active?: boolean
+  /** As JSON, or as plain text. */
+  default_value?: unknown
+  placeholder?: string | null
+  help_text?: string | null
+  unit?: string | null
+  options?: ({ value?: unknown } & Labelled)[] | null
+}
+
+const groupKeys: Readonly<Record<string, readonly string[]>> = {
+  basic: ['基础信息', 'Basic Info', '基本情報'],
+  inspectionCert: ['强检 / 证书', '强检/证书', 'Inspection / Certificate', '法定点検 / 証明書'],
+  craneParams: ['起重机参数', 'Crane Parameters', 'クレーンパラメータ'],
+  attachments: ['附件', 'Attachments', '添付'],
+  other: ['其他', 'Other', 'その他'],
+}
+
+/** The groups that every company has are known in each language. */
+export function fieldGroupLabel(name: string): string {
+  const key = Object.keys(groupKeys).find((one) => groupKeys[one]!.includes(name))
+  return key ? translate(`equipment.extraGroups.${key}`) : name
+}
+
+const addressFields = [
+  'url',
+  'src',
+  'path',
+  'file',
+  'file_url',
+  'fileUrl',
+  'download_url',
+  'downloadUrl',
+  'preview_url',
+  'previewUrl',
+  'image_url',
+  'imageUrl',
+  'original_url',
+  'originalUrl',
+]
+
+/** Attachments arrive as a list, as its JSON text, or as paths between commas. */
+function entriesOf(value: unknown): unknown[] {
+  if (typeof value !== 'string') return [value].flat()
+  if (/^\s*[[{]/.test(value)) {
+    try {
+      return [JSON.parse(value)].flat()
+    } catch {
+      // Paths may begin with a bracket, too.
+    }
+  }
+  return value.split(',')
+}
+
+export const attachedPictures = (value: unknown, resolve: (path: string) => string): string[] =>
+  entriesOf(value)
+    .map((entry) => (typeof entry === 'string' ? entry : firstText(entry, addressFields)).trim())
+    .filter(Boolean)
+    .map(resolve)
