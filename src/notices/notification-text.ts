@@ -7,12 +7,11 @@ import * as store from '@/platform/store'
 import { system } from '@/platform/system'
 import type { Notification, NotificationTextKeys } from '@/types'
 import { translate } from '@/utils/i18n'
+import { isRecord } from '@/utils/replies'
 
 type Fields = Record<string, unknown>
 type Params = Record<string, unknown>
 
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 const text = (value: unknown): string => (value === undefined || value === null ? '' : String(value))
 const firstText = (fields: Fields, names: string[]): string =>
   names.map((name) => text(fields[name]).trim()).find(Boolean) ?? ''

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import * as bus from '@/platform/bus'
 import type { SocketListeners } from '@/platform/socket'
+import type { Page } from '@/platform/pages'
 import * as store from '@/platform/store'
 
 const sockets: (SocketListeners & { url: string; sent: string[]; isClosed: boolean })[] = []
@@ -26,6 +28,7 @@ vi.mock('@/platform/pages', async (original) => ({ ...(await original<object>())
 
 const realtime = await import('./realtime')
 const { replayStoredNoticeOnShow } = await import('./delivery')
+const { useTopNotice } = await import('./banner')
 
 const heard: string[] = []
 const order = (id: string) => ({ id, business_type: 'work_order_assigned', title: id })
@@ -142,6 +145,8 @@ describe('the poll', () => {
     await tick(0)
     reply('OTHER-1')
     bus.emit('tenant-switched', { tenantId: 'T-2' })
+    await tick(0)
+    reply('OTHER-2', 'OTHER-1')
     await tick(15_000)
     let answer: (value: unknown) => void = () => {}
     getNotifications.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
@@ -150,7 +155,7 @@ describe('the poll', () => {
     bus.emit('ws-auth-changed')
     answer({ items: [order('OLD-USER')] })
     await tick(0)
-    expect(heard).toEqual([])
+    expect(heard).toEqual(['OTHER-2'])
   })
 })
 
@@ -177,6 +182,26 @@ describe('a delivered notice', () => {
     replayStoredNoticeOnShow()
     await tick(900)
     expect(showNotice).toHaveBeenCalledOnce()
+  })
+
+  test('is shown by the screen on top, and not taken by a covered one', async () => {
+    const scope = effectScope()
+    const banner = (isTop: boolean) => {
+      const page = { isTop: () => isTop, onShow() {}, onHide() {} } as unknown as Page
+      return scope.run(() => useTopNotice(page, { open() {} }))!.notice
+    }
+    const [covered, onTop] = [banner(false), banner(true)]
+    push('N-1')
+    await tick(900)
+    expect([covered.value, onTop.value?.title]).toEqual([null, 'N-1'])
+
+    top.mockReturnValue('workorder-detail')
+    replayStoredNoticeOnShow()
+    push('N-2')
+    await tick(900)
+    expect(showNotice).toHaveBeenCalledOnce()
+    expect(covered.value).toBe(null)
+    scope.stop()
   })
 
   test('waits for home while the stored session is being checked', () => {

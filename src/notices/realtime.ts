@@ -12,6 +12,7 @@ import { isNotificationDismissed } from './approval-echo'
 import { getStoredUserId, getStoredUserName } from '@/utils/current-user'
 import { writeLog } from '@/utils/log'
 import { withNotificationKeys } from './notification-text'
+import { isRecord } from '@/utils/replies'
 import { defaultServerAddress, getServerBaseUrl } from '@/utils/server-address'
 import { handleRealtimeNotification } from './delivery'
 import { forgetNotificationSignatures, isSignatureSeen, rememberNotificationSignature } from './signatures'
@@ -57,9 +58,6 @@ export function buildSocketUrl(): string {
   return `${scheme}://${server?.hostname ?? ''}:${socketPort}?tenant_id=${encodeURIComponent(tenantId())}`
 }
 
-type Fields = Record<string, unknown>
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 const announces = (...words: unknown[]) =>
   ['notification', 'new_notification', 'notification_created'].includes(
     String(words.find(Boolean) ?? '').toLowerCase(),
@@ -226,10 +224,11 @@ export function listenToRealtimeEvents(): Off {
       startNotificationPoll()
     }),
     bus.on('ws-status-query', () => bus.emit('ws-status-changed', Boolean(notificationSocket))),
-    // What the new tenant already holds is no news: the next poll only takes note of it.
+    // What the new tenant already holds is no news: it is taken note of at once, so that all later ones are.
     bus.on('tenant-switched', () => {
       pollPrimed = false
       currentPoll = null
+      if (pollTimer) void pollNotifications(true)
     }),
   ]
   return () => ends.forEach((end) => end())

@@ -1,6 +1,7 @@
 /** The notice that waits to be shown: one slot, emptied by whoever shows it. */
 import * as store from '@/platform/store'
 import type { TopNotice } from '@/types'
+import { isRecord } from '@/utils/replies'
 
 const key = 'kalvio_workorders_notice'
 
@@ -9,9 +10,7 @@ export function storedNotice(): TopNotice | null {
   const value: unknown = store.get(key)
   try {
     const notice: unknown = typeof value === 'string' ? JSON.parse(value) : value
-    return typeof notice === 'object' && notice !== null && !Array.isArray(notice)
-      ? (notice as TopNotice)
-      : null
+    return isRecord(notice) ? notice : null
   } catch {
     return null
   }

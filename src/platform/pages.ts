@@ -287,6 +287,11 @@ export function top(): RouteName | '' {
   return stack.value.at(-1)?.name ?? ''
 }
 
+/** Whether a sheet or a full view stands above the top screen. */
+export function isCovered(): boolean {
+  return levels() > stack.value.length
+}
+
 export function depth(): number {
   return stack.value.length
 }

@@ -1,11 +1,9 @@
 /** Picks the current language's text out of records that carry their texts in several languages. */
 import type { Equipment } from '@/types'
 import { getCurrentLocale } from '@/utils/i18n'
-import { firstText } from '@/utils/replies'
+import { firstText, isRecord } from '@/utils/replies'
 
 type Row = Record<string, unknown>
-
-const isRecord = (value: unknown): value is Row => typeof value === 'object' && value !== null
 
 const spellings: Record<string, string[]> = {
   zh: ['zh-CN', 'zh-cn', 'zh_CN', 'zh'],

@@ -1,7 +1,7 @@
 /** Spare parts booked on orders, past the many forms in which their records arrive. */
 import type { MaterialRecord, OfflineRequest } from '@/types'
 import { readTime } from '@/utils/format'
-import { firstOf, firstText, readList } from '@/utils/replies'
+import { firstOf, firstText, isRecord, readList } from '@/utils/replies'
 
 type Row = Record<string, unknown>
 
@@ -36,8 +36,6 @@ const quantityFields = [
 ]
 const batchFields = ['batch_no', 'batchNo', 'batch', 'lot_no', 'lotNo']
 const timeFields = ['created_at', 'createdAt', 'timestamp', 'created', 'record_time']
-
-const isRecord = (value: unknown): value is Row => typeof value === 'object' && value !== null
 
 /** A record may be flat, hold its part in `part`, or hold its line in `items`. */
 function readMaterial(record: Row): MaterialRecord {

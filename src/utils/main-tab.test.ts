@@ -1,5 +1,4 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import * as bus from '@/platform/bus'
 import { failure } from '@/platform/failures'
 import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
@@ -51,30 +50,4 @@ it('says when the screen of a tab can not be fetched, and leaves the light where
   tabs.switchToMainTab('/pages/workbench/workbench')
   await vi.waitFor(() => expect(shownToast.value?.text).toBe(failure('network').message))
   expect(tabs.getMainTabSource()).toBe('/pages/index/index')
-})
-
-it.each([
-  [{ category: 'approval', hierarchy_group_id: 'HG-1' }, undefined],
-  [{ businessType: 'Dispatch_new', business_id: 'BD-7' }, 'BD-7'],
-  [{ category: 'work_order', body_params: { group_id: ' HG-2 ' } }, 'HG-2'],
-  [{ category: 'work_order', action_url: '/x?group=HG-1&x=2' }, 'HG-1'],
-  [{ category: 'work_order', action_url: '%2Fx%3FGroup_ID%3DHG-3%26x' }, 'HG-3'],
-  [{ category: 'work_order', business_id: 'WO-1' }, undefined],
-  ['text', undefined],
-])('finds the group that %j is about', (notification, id) =>
-  expect(tabs.groupedWorkOrderTarget(notification)?.hierarchy_group_id).toBe(id),
-)
-
-it('hands a notification to the notification center, open or not', async () => {
-  const heard = vi.fn()
-  const stop = bus.on('pending-notification-target', heard)
-  showing('notifications', 2)
-  expect(tabs.openNotificationsWithTarget({ id: 'N1' })).toBe(false)
-  expect(heard).toHaveBeenCalledTimes(1)
-  stop()
-  showing('index', 1)
-  vi.mocked(pages.push).mockRejectedValue(new Error('no script'))
-  expect(tabs.openNotificationsWithTarget({ id: 'N2' })).toBe(true)
-  await vi.waitFor(() => expect(pages.replaceAll).toHaveBeenCalledWith('notifications'))
-  expect(store.get('kalvio_pending_notification_target')).toMatchObject({ id: 'N2' })
 })

@@ -1,8 +1,8 @@
 /** The server wraps lists and records in several ways. What a screen reads stands here once. */
 
-type Row = Record<string, unknown>
+export type Row = Record<string, unknown>
 
-const isRecord = (value: unknown): value is Row =>
+export const isRecord = (value: unknown): value is Row =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** Follows "pagination.total" into nested records. */

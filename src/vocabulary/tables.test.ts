@@ -1,5 +1,4 @@
 import { describe, expect, it } from 'vitest'
-import { isDispatchNotification, notificationCategory } from '@/notices/words'
 import { approvalStatus, detailApproval } from './approval-status'
 import { cardHealth, popupHealth } from './equipment-health'
 import { countStatus, mapEquipment, markerEquipment, popupEquipment } from './equipment-status'
@@ -103,23 +102,6 @@ describe('health, options, risks', () => {
       'hot_work',
       '粉尘',
     ])
-  })
-})
-
-describe('notifications', () => {
-  it.each([
-    [{ business_type: 'work_order_assign', business_id: 'WO-1' }, false, 'dispatch'],
-    [
-      { business_type: 'work_order_assign', business_id: 'WO-1', action_url: '/x?group=HG-1' },
-      true,
-      'dispatch',
-    ],
-    [{ business_type: 'work_order_created', action_url: '/dispatch' }, true, 'dispatch'],
-    [{ business_type: 'cert_expiry_soon', category: 'system' }, false, 'alert'],
-    [{ category: 'work_order' }, false, 'work_order'],
-    [{}, false, 'system'],
-  ])('%o', (notice, dispatch, category) => {
-    expect([isDispatchNotification(notice), notificationCategory(notice)]).toEqual([dispatch, category])
   })
 })
 

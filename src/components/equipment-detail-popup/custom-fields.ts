@@ -3,8 +3,7 @@ import type { Fact } from '@/components/base/FactList.vue'
 import { getCurrentLocale, translate } from '@/utils/i18n'
 import { attachedPictures, fieldGroupLabel, type CustomField } from '@/records/custom-fields'
 import { groupInOrder } from '@/records/group-in-order'
-
-type Row = Record<string, unknown>
+import { isRecord } from '@/utils/replies'
 
 export interface CustomGroup {
   label: string
@@ -14,8 +13,6 @@ export interface CustomGroup {
 }
 
 const isEmpty = (value: unknown) => value === null || value === undefined || value === ''
-const isRecord = (value: unknown): value is Row =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 const asText = (value: unknown): string =>
   typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value ?? '')
 const listed = (texts: string[]) => texts.filter(Boolean).join('、') || '-'

@@ -3,8 +3,7 @@ import { computed, ref, watch } from 'vue'
 import { confirm } from '@/composables/confirm'
 import { useLoad, type Load } from '@/composables/load'
 import { useSureWrite } from '@/composables/sure-write'
-import * as bus from '@/platform/bus'
-import * as store from '@/platform/store'
+import { deliver } from '@/notices/delivery'
 import { toast } from '@/platform/toast'
 import type { TopNotice, WorkOrder } from '@/types'
 import { path } from '@/utils/address'
@@ -143,8 +142,7 @@ function tellMyself(item: UnassignedItem): void {
     type: 'success',
     ts: Date.now(),
   }
-  store.set('kalvio_workorders_notice', notice)
-  bus.emit('top-notice-received', notice)
+  deliver(notice)
 }
 
 export function useAssigning(reload: () => unknown) {

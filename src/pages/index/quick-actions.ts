@@ -23,7 +23,7 @@ import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
 import type { PlainRoute } from '@/types'
 import { clearMainTabSource, switchToMainTab } from '@/utils/main-tab'
-import type { DispatchView } from '@/notices/notice-route'
+import type { DispatchView } from '@/notices/subject'
 
 export interface QuickAction {
   /** Text key of the label. */

@@ -2,9 +2,8 @@ import { effectScope } from 'vue'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import * as store from '@/platform/store'
 import { shownToast } from '@/platform/toast'
-import type { OfflineRequest, TopNotice } from '@/types'
+import type { OfflineRequest } from '@/types'
 import { ensureTexts, initLocale } from '@/utils/i18n'
-import { routeFromProfile } from './notice-route'
 import { normalizeNotificationPrefs, usePreferences } from './notification-preferences'
 import { describeDraft, describeRequest } from './offline-data'
 import { mistakeIn, usePasswordChange } from './password'
@@ -121,28 +120,5 @@ describe('the password', () => {
     const logged = JSON.stringify(lines.flatMap((line) => line.mock.calls))
     expect(logged).toContain('修改密码失败')
     expect(logged).not.toMatch(/hunter22|secret/)
-  })
-})
-
-describe('a tapped notice leads to', () => {
-  it.each([
-    [{ business_type: 'work_order', business_id: 'HG-3' }, { to: 'group' }],
-    [
-      { category: 'Dispatch', action_url: '/x?quick-assign' },
-      { to: 'dispatch', view: 'quick-assign' },
-    ],
-    [
-      { business_type: 'work_order', business_id: 'WO-1' },
-      { to: 'order', id: 'WO-1' },
-    ],
-    [{ business_type: 'work_order', business_id: 'X' }, { to: 'orders' }],
-    [
-      { business_type: 'approval', record_id: 'R-9' },
-      { to: 'approval', id: 'R-9' },
-    ],
-    [{ business_type: 'APPROVAL', record_id: 'R-9', category: 'approval' }, { to: 'notifications' }],
-    [{}, { to: 'notifications' }],
-  ])('%o', (notice, route) => {
-    expect(routeFromProfile(notice as TopNotice)).toMatchObject(route)
   })
 })

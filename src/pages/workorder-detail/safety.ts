@@ -1,11 +1,7 @@
 /** What endangers people at this work. Demands must not vanish, in whatever form or language they were sent. */
 import type { Locale, WorkOrder } from '@/types'
+import { isRecord } from '@/utils/replies'
 import { riskCategory } from '@/vocabulary/inspection-words'
-
-type Texts = Partial<Record<string, unknown>>
-
-const isMap = (value: unknown): value is Texts =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const listOf = (value: unknown): string[] =>
   (Array.isArray(value) ? value : [value])
@@ -16,7 +12,7 @@ const listOf = (value: unknown): string[] =>
 function localized(order: WorkOrder, field: string, locale: Locale): string[] {
   const plain = listOf(order[field])
   const map = order[`${field}_i18n`]
-  if (!isMap(map)) return plain
+  if (!isRecord(map)) return plain
   const chinese = [map.zh, map['zh-CN']].map(listOf).find((list) => list.length) ?? []
   const own = locale === 'zh-CN' ? [] : listOf(map[locale])
   const others = Object.values(map).map(listOf)

@@ -1,6 +1,5 @@
 /** What a photographed meter and a spoken note say. */
-import { firstOf } from '@/utils/replies'
-import { isRecord } from '../checklist/reading'
+import { firstOf, isRecord } from '@/utils/replies'
 
 /** The first number in a text, with its sign; '' without one. */
 export const firstNumber = (text: string): string => /-?\d+(?:\.\d+)?/.exec(text)?.[0] ?? ''

@@ -1,14 +1,11 @@
 /** Reads a checklist in all the forms in which servers and drafts carry it. */
 import { translate } from '@/utils/i18n'
-import { firstOf, firstText } from '@/utils/replies'
+import { firstOf, firstText, isRecord } from '@/utils/replies'
 import { syncInspectionItemPhotoState } from '../photos/photo'
 import { isPresent, type CheckType, type ChecklistItem, type ItemPhoto, type PhotoRule } from './item'
 import { isBoolSelect } from './photo-rules'
 
 type Row = Record<string, unknown>
-
-export const isRecord = (value: unknown): value is Row =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const checkTypes: Record<string, CheckType> = {
   select: 'select',

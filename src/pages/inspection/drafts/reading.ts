@@ -1,6 +1,5 @@
 /** Finds the checklist in a draft, which phones and servers have wrapped in many ways. */
-import { firstOf } from '@/utils/replies'
-import { isRecord } from '../checklist/reading'
+import { firstOf, isRecord } from '@/utils/replies'
 
 type Row = Record<string, unknown>
 

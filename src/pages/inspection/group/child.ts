@@ -1,9 +1,9 @@
 /** The orders of a group that are inspected together: which are done, and what their checklists sum up to. */
+import { isRecord } from '@/utils/replies'
 import type { WorkOrder } from '@/types'
 import { isOneOf } from '@/vocabulary/word'
 import { isItemCompleted } from '../checklist/completeness'
 import { textIn } from '../checklist/localized'
-import { isRecord } from '../checklist/reading'
 import {
   getChecklistSummaryStatus,
   normalizeChecklistSummaryStatusValue,
