@@ -1,4 +1,4 @@
-import { shallowRef, type Ref } from 'vue'
+import { nextTick, shallowRef, type Ref } from 'vue'
 
 /** A sheet follows the finger that pulls it down by its head, and closes when let go far enough or fast enough. */
 export function useDragDown(canClose: () => boolean, close: () => void) {
@@ -11,7 +11,8 @@ export function useDragDown(canClose: () => boolean, close: () => void) {
     const isMeant = event.type === 'pointerup' && (offset.value > 120 || (offset.value > 24 && speed > 0.5))
     start = null
     offset.value = 0
-    if (isMeant) close()
+    // A leaving sheet keeps the place that it was drawn at last, from which it slides on.
+    if (isMeant) void nextTick(close)
   }
 
   return {
