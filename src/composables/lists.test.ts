@@ -1,4 +1,4 @@
-import { effectScope } from 'vue'
+import { effectScope, ref } from 'vue'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import * as bus from '@/platform/bus'
 import * as store from '@/platform/store'
@@ -146,6 +146,24 @@ describe('usePagedList', () => {
       ['new', 'a', 'b', 'c', 'd'],
       [1, 2, 1, 1, 2],
     ])
+  })
+
+  it('keeps the rows of another choice until its own are there, and begins anew with them', async () => {
+    const choice = ref('red')
+    const { waiting, ask } = answers<Page<string>>()
+    const list = usePagedList({ load: ask, narrowed: () => choice.value })
+    void list.load()
+    waiting[0]!.give(page(['a']))
+    await settle()
+    choice.value = 'blue'
+    void list.load()
+    waiting[1]!.refuse(new Error('gone'))
+    await settle()
+    expect([list.rows.value, list.outdated.value]).toEqual([['a'], true])
+    void list.more()
+    waiting[2]!.give(page(['b']))
+    await settle()
+    expect([list.rows.value, list.outdated.value, waiting[2]!.asked]).toEqual([['b'], false, 1])
   })
 
   it('joins new rows on top without reading on, and lets a further page go first', async () => {

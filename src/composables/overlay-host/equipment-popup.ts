@@ -36,7 +36,7 @@ export interface EquipmentPopupOptions {
   edit?(equipment_id: string): unknown
   generate?(equipment_id: string): unknown
   closed?(): void
-  deleted?(): unknown
+  deleted?(equipment: Equipment): unknown
 }
 
 export interface PopupHost {
@@ -173,7 +173,7 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
   const deletion = useEquipmentDeletion({
     async done(deleted) {
       if (equipment.value?.equipment_id === deleted.equipment_id) close()
-      await options.deleted?.()
+      await options.deleted?.(deleted)
     },
   })
 

@@ -1,6 +1,7 @@
 /** What the user does with an equipment: the popup with its drawers, and the ways to the other equipment screens. */
 import { startWork, useOverlayHost } from '@/composables/overlay-host'
 import * as pages from '@/platform/pages'
+import type { Equipment } from '@/types'
 import { translate } from '@/utils/i18n'
 import { requirePermission } from '@/utils/permissions'
 import { canStartOrder } from '@/vocabulary/order-status'
@@ -16,7 +17,7 @@ export function openEquipmentForm(filters: EquipmentFilters, view: ViewMode): vo
 export function useEquipmentHost(options: {
   filters: EquipmentFilters
   view(): ViewMode
-  deleted(): unknown
+  deleted(equipment: Equipment): unknown
 }) {
   const { filters, view, deleted } = options
   return useOverlayHost({

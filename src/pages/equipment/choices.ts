@@ -66,7 +66,7 @@ export const usePlaces = (filters: EquipmentFilters, vanished: () => unknown) =>
     // Each place counts only its own equipment.
     all: (places) => ({
       label: translate('equipment.allLocations'),
-      count: places.reduce((sum, { count = 0 }) => sum + count, 0),
+      count: places.length ? places.reduce((sum, { count = 0 }) => sum + count, 0) : undefined,
     }),
     chosen: () => filters.locationId,
     vanished,

@@ -11,7 +11,7 @@ export interface TargetOptions {
   /** Of the screen's first load, whether it succeeds or not. */
   loaded: Promise<unknown>
   view(): EquipmentView | null
-  open(record: Equipment): void
+  open(record: Equipment): unknown
 }
 
 /** Looked for beside the list, and once only: later searches would bring it up again. */

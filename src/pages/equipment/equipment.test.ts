@@ -1,0 +1,169 @@
+import { flushPromises } from '@vue/test-utils'
+import { effectScope, reactive, type EffectScope } from 'vue'
+import { afterEach, beforeAll, beforeEach, describe, expect, it, test, vi } from 'vitest'
+import * as store from '@/platform/store'
+import { shownToast } from '@/platform/toast'
+import type { Equipment } from '@/types'
+import * as api from '@/utils/api'
+import { ensureTexts, initLocale } from '@/utils/i18n'
+import { usePlaces } from './choices'
+import { passesFilters, readRoute, saveFilters, useFilters, type EquipmentFilters } from './filters'
+import { useEquipmentList } from './list'
+import { showTarget } from './target'
+
+vi.mock('@/utils/api', async (original) => ({
+  ...(await original<object>()),
+  getEquipment: vi.fn(),
+  getEquipments: vi.fn(),
+  getLocationTree: vi.fn(),
+}))
+const mocked = vi.mocked(api)
+
+const everything: EquipmentFilters = {
+  keyword: '',
+  status: 'all',
+  locationId: 'all',
+  customerId: 'all',
+  includeComponents: false,
+}
+const crane: Equipment = {
+  equipment_id: 'EQ-7',
+  name: '七号吊',
+  name_i18n: { en: 'Crane 7' },
+  asset_number: 'ZC-0815',
+  status: 'RUNNING',
+  customer_id: 'C-1',
+  customer_name: '港务',
+}
+
+let scope: EffectScope
+beforeAll(async () => {
+  store.set('kalvio_language', 'zh-CN')
+  await initLocale()
+  await ensureTexts()
+})
+beforeEach(() => {
+  vi.resetAllMocks()
+  shownToast.value = null
+  store.remove('kalvio.equipmentMap.filters')
+  scope = effectScope()
+})
+afterEach(() => scope.stop())
+
+test.each([
+  [{}, crane, true],
+  [{ status: 'RUNNING' }, crane, true],
+  [{ status: 'RUNNING' }, { ...crane, status: 'running' }, false],
+  [{ keyword: ' zc-08 ' }, crane, true],
+  [{ keyword: 'crane' }, crane, true],
+  [{ keyword: 'lift' }, crane, false],
+  [{ customerId: 'C-1' }, crane, true],
+  [{ customerId: 'C-1', keyword: 'lift' }, crane, false],
+  [{ customerId: 'C-1' }, { ...crane, customer_id: 'C-2' }, false],
+  [{ customerId: 'C-1' }, { ...crane, customer_id: null }, true],
+  [{ customerId: 'C-1' }, { equipment_id: 'EQ-8' }, false],
+])('%o lets %o pass: %s', (filters, record, passes) =>
+  expect(passesFilters(record as Equipment, { ...everything, ...filters }, '港务')).toBe(passes),
+)
+
+it('trusts the server with the customer as long as nobody knows the name', () =>
+  expect(passesFilters({ equipment_id: 'EQ-8' }, { ...everything, customerId: 'C-1' }, '')).toBe(true))
+
+test.each([
+  [
+    { viewMode: ' MAP ', id: 'EQ-1' },
+    { view: 'map', target: 'EQ-1' },
+  ],
+  [
+    { viewMode: 'list', id: 'EQ-1' },
+    { view: 'grid', target: '' },
+  ],
+  [{ equipment_id: ' 50%25 ' }, { view: 'grid', target: '50%25' }],
+])('the query %o asks for %o', (query, asked) =>
+  expect(readRoute(query as Parameters<typeof readRoute>[0])).toEqual(asked),
+)
+
+describe('the filters', () => {
+  const chosen = { ...everything, keyword: 'lift', locationId: 'L-1', includeComponents: true }
+
+  it('reach the next equipment screen, and only that one', () => {
+    saveFilters(chosen, 'map')
+    expect(useFilters()).toEqual(chosen)
+    expect(useFilters()).toEqual(everything)
+  })
+
+  it('are everything when what was left is damaged', () => {
+    store.set('kalvio.equipmentMap.filters', '{"keyword"')
+    expect(useFilters()).toEqual(everything)
+    expect(store.get('kalvio.equipmentMap.filters')).toBe('{"keyword"')
+  })
+})
+
+it('finds equipment by name and by number, each once, and goes on while either search does', async () => {
+  const list = scope.run(() => useEquipmentList({ ...everything, keyword: ' 7 ' }))!
+  const page = Array.from({ length: 50 }, (_, index) => ({ equipment_id: `EQ-${index}` }))
+  mocked.getEquipments.mockImplementation(async ({ name } = {}) => ({ results: name ? [crane] : page }))
+  await list.load()
+  expect(list.rows.value.filter(({ equipment_id }) => equipment_id === 'EQ-7')).toHaveLength(1)
+  expect([list.rows.value.length, list.hasMore.value]).toEqual([50, true])
+})
+
+describe('the places', () => {
+  const tree = (...names: string[]) => names.map((name) => ({ location_id: name, name, equipment_count: 2 }))
+  function placesOf(filters: EquipmentFilters) {
+    const vanished = vi.fn()
+    return { places: scope.run(() => usePlaces(filters, vanished))!, vanished }
+  }
+
+  it('count all levels, and tell when the chosen one is gone', async () => {
+    const filters = reactive({ ...everything, locationId: 'hall' })
+    const { places, vanished } = placesOf(filters)
+    mocked.getLocationTree.mockResolvedValueOnce([{ ...tree('works')[0]!, children: tree('hall') }])
+    await places.read()
+    expect(places.options.value.map(({ label, count }) => `${label} ${count}`)).toEqual([
+      '全部位置 4',
+      'works 2',
+      'hall 2',
+    ])
+    mocked.getLocationTree.mockRejectedValueOnce(new Error('no answer'))
+    await places.read()
+    expect([places.nameOf('hall'), vanished.mock.calls.length]).toEqual(['hall', 0])
+    mocked.getLocationTree.mockResolvedValueOnce(tree('works'))
+    await places.read()
+    expect(vanished).toHaveBeenCalledOnce()
+  })
+
+  it('are not taken for none when they could not be read', async () => {
+    const { places, vanished } = placesOf({ ...everything, locationId: 'hall', includeComponents: true })
+    mocked.getLocationTree.mockRejectedValueOnce(new Error('no answer'))
+    await places.read()
+    expect([places.failed.value, places.nameOf('hall'), vanished.mock.calls.length]).toEqual([true, '', 0])
+  })
+})
+
+describe('the equipment that another screen names', () => {
+  const show = async (word: string, focus?: (record: Equipment) => boolean) => {
+    const open = vi.fn()
+    const view = () => (focus ? { load() {}, renew() {}, focus } : null)
+    await scope.run(() => showTarget(word, { loaded: Promise.resolve(), view, open }))
+    await flushPromises()
+    return open
+  }
+
+  it('opens, on the map only when it has no place there', async () => {
+    mocked.getEquipment.mockResolvedValue(crane)
+    expect(await show('EQ-7')).toHaveBeenCalledWith(crane)
+    expect(await show('EQ-7', () => true)).not.toHaveBeenCalled()
+    expect(await show('EQ-7', () => false)).toHaveBeenCalledWith(crane)
+  })
+
+  test.each([
+    ['is not there', { status: 404 }, /EQ-7/],
+    ['could not be asked for', {}, /加载失败/],
+  ])('is told of when it %s', async (_, reason, text) => {
+    mocked.getEquipment.mockRejectedValue(Object.assign(new Error('no'), reason))
+    mocked.getEquipments.mockResolvedValue([])
+    expect(await show('EQ-7')).not.toHaveBeenCalled()
+    expect(shownToast.value?.text).toMatch(text)
+  })
+})
