@@ -5,6 +5,7 @@
 import { readonly, ref, shallowRef, type Ref, type ShallowRef } from 'vue'
 import { statusOf } from '@/utils/failure'
 import { writeLog } from '@/utils/log'
+import { keepList, keptList } from '@/utils/offline-copies'
 import { isRefusal } from '@/utils/offline-replay'
 import { currentOwner } from '@/utils/owner'
 
@@ -22,7 +23,9 @@ export interface Known<T> {
   set(value: T): void
 }
 
-export function newKnown<T>(ask: () => Promise<T>): Known<T> {
+/** `kept` names what outlives a closed app. */
+export function newKnown<T>(ask: () => Promise<T>, kept = ''): Known<T> {
+  const owner = currentOwner()
   const value = shallowRef<T>()
   const loading = ref(false)
   const failed = ref(false)
@@ -39,12 +42,15 @@ export function newKnown<T>(ask: () => Promise<T>): Known<T> {
       value.value = found
       readAt = Date.now()
       failed.value = false
+      if (kept) keepList(kept, found, owner)
     } catch (error) {
       writeLog('warn', 'composables/known', '[Known] not read:', error)
       if (number !== requests) return
       failed.value = true
       // Who may no longer see it doesn't see the older one either.
       if (isRefusal(statusOf(error))) value.value = undefined
+      else if (kept) value.value ??= await keptList<T>(kept, owner)
+      if (number !== requests) return
     }
     running = null
     loading.value = false
@@ -76,7 +82,7 @@ export function known<T>(name: string, ask: () => Promise<T>): Known<T> {
   const key = JSON.stringify([userId, tenantId, name])
   let found = shared.get(key) as Known<T> | undefined
   if (!found) {
-    found = newKnown(ask)
+    found = newKnown(ask, name)
     shared.set(key, found as Known<unknown>)
   }
   return found

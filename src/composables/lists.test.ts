@@ -3,6 +3,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import * as bus from '@/platform/bus'
 import * as store from '@/platform/store'
 import { shownToast } from '@/platform/toast'
+import { keptList } from '@/utils/offline-copies'
+import { RequestError } from '@/utils/request-error'
 import { useBusy } from './busy'
 import { useLatest } from './latest'
 import { useOptions } from './options'
@@ -180,6 +182,30 @@ describe('usePagedList', () => {
       ['b', 'c', 'd', 'e', 'f', 'g'],
       [1, 2, 1, 3, 1],
     ])
+  })
+})
+
+describe('a list that is kept', () => {
+  it('shows what was read before the app was closed, unless the user may no longer see it', async () => {
+    const open = () => {
+      const { waiting, ask } = answers<Page<string>>()
+      const list = usePagedList({ load: ask, id: (row) => row, kept: () => 'tasks' })
+      void list.load()
+      return { list, waiting }
+    }
+    const first = open()
+    first.waiting[0]!.give(page(['a']))
+    await vi.waitFor(async () => expect(await keptList('tasks')).toBeDefined())
+
+    const { list, waiting } = open()
+    await vi.waitFor(() => expect(list.rows.value).toEqual(['a']))
+    waiting[0]!.refuse(new Error('no network'))
+    await settle()
+    expect([list.rows.value, list.older.value]).toEqual([['a'], true])
+    void list.load()
+    waiting[1]!.refuse(new RequestError('no', 403))
+    await settle()
+    expect([list.rows.value, list.failed.value]).toEqual([[], true])
   })
 })
 

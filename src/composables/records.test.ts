@@ -155,7 +155,7 @@ describe('useFavorite', () => {
 })
 
 describe('useSop', () => {
-  it('shows a block for each order, empty where the documents failed, and nothing after closing', async () => {
+  it('shows a block for each order, marked where the documents failed, and nothing after closing', async () => {
     vi.mocked(api.matchSopLinks).mockImplementation(async (query) => {
       if ((query as { equipment_id?: string }).equipment_id === 'E2') throw refusal()
       return { items: [{ link_id: 'L' }] }
@@ -163,7 +163,7 @@ describe('useSop', () => {
     const { viewer, openGroup, close } = useSop()
     const orders = ['E1', 'E2'].map((id) => ({ work_order_id: `WO-${id}`, equipment_id: id }))
     await openGroup(orders, 'HG')
-    expect(viewer.value.batchGroups.map(({ items }) => items.length)).toEqual([1, 0])
+    expect(viewer.value.batchGroups.map(({ items, failed }) => failed || items.length)).toEqual([1, true])
     const late = openGroup(orders, 'HG')
     close()
     await late

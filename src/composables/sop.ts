@@ -18,6 +18,8 @@ export interface SopBlock {
   title: string
   equipment_name: string
   items: SopItem[]
+  /** They couldn't be read: there may be some. */
+  failed: boolean
 }
 
 export interface SopViewer {
@@ -29,6 +31,8 @@ export interface SopViewer {
   batchMode: boolean
   items: SopItem[]
   batchGroups: SopBlock[]
+  /** Reads them once more. */
+  retry?(): void
 }
 
 export interface OpenSopOptions {
@@ -88,7 +92,8 @@ export function useSop(): Sop {
       writeLog('error', 'composables/sop', '[SOP] not loaded:', error)
       loaded = { error: failed(error) }
     }
-    if (isCurrent()) viewer.value = { ...viewer.value, ...loaded, loading: false }
+    const retry = () => void open(title, batchMode, load, failed)
+    if (isCurrent()) viewer.value = { ...viewer.value, ...loaded, loading: false, retry }
   }
 
   return {
@@ -134,12 +139,17 @@ async function findDocuments(order: WorkOrder): Promise<SopItem[]> {
   return Array.isArray(reply?.items) ? reply.items : []
 }
 
-/** An order whose documents can't be read shows an empty block beside the others. */
+/** An order whose documents can't be read says so beside the others. */
 async function blockOf(order: WorkOrder): Promise<SopBlock> {
+  const items = await findDocuments(order).catch((error: unknown) => {
+    writeLog('warn', 'composables/sop', '[SOP] not loaded:', order.work_order_id, error)
+    return null
+  })
   return {
     work_order_id: order.work_order_id,
     title: order.title ?? '',
     equipment_name: localizedEquipmentName(order),
-    items: await findDocuments(order).catch(() => []),
+    items: items ?? [],
+    failed: !items,
   }
 }

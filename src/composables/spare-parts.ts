@@ -1,4 +1,5 @@
-import { getSpareParts } from '@/utils/api'
+import { system } from '@/platform/system'
+import { getSpareParts, getStorageLocationOptions } from '@/utils/api'
 import { readList } from '@/utils/replies'
 import { useOptions } from './options'
 
@@ -8,3 +9,19 @@ export const useFirstParts = () =>
     async () => readList<Record<string, unknown>>(await getSpareParts({ page: 1, page_size: 200 })),
     { shared: 'spare parts' },
   )
+
+/** Where parts lie. */
+export const useStoragePlaces = () =>
+  useOptions(
+    async () =>
+      readList<Record<string, unknown>>(await getStorageLocationOptions('spare_part'), ['data', 'items']),
+    { shared: 'storage places' },
+  )
+
+/** Puts on the phone what a booking in a cellar will ask for. */
+export function fetchPartsAhead(): void {
+  const lists = [useFirstParts(), useStoragePlaces()]
+  system.whenIdle(() => {
+    for (const { ensure } of lists) void ensure()
+  })
+}

@@ -17,6 +17,8 @@ export type CopyKind =
   | 'kalvio_inspection_templates'
   | 'kalvio_inspection_tasks'
 
+const lists = 'read_lists'
+
 function copies<T extends object>(kind: CopyKind, idField: string, word: string) {
   const idOf = (record: T) => (record as Record<string, unknown>)[idField]
   return {
@@ -51,14 +53,33 @@ export const tasks = copies<object>('kalvio_inspection_tasks', 'task_id', '点�
 /** Drops copies older than a week, whoever's they are. Queue and drafts never expire. */
 export async function cleanExpiredCache(maxAge = week): Promise<void> {
   const before = Date.now() - maxAge
-  const kinds: CopyKind[] = [
+  const kinds = [
+    lists,
     'kalvio_work_orders',
     'kalvio_equipments',
     'kalvio_inspection_templates',
     'kalvio_inspection_tasks',
-  ]
+  ] as const
   await Promise.all(kinds.map((kind) => database.removeOldest(kind, { before })))
   log('log', '过期缓存已清理')
+}
+
+// --- Lists as they were read last: a screen shows them until the server answers, and without a network
+
+/** Nobody waits for it, and a full device does without. */
+export function keepList(name: string, value: unknown, owner: Owner = currentOwner()): void {
+  database
+    .change((open) => open(lists, owner).put(name, { value: cleanDataForStorage(value) }))
+    .catch((error: unknown) => log('warn', 'list not kept:', name, error))
+}
+
+export async function keptList<T>(name: string, owner: Owner = currentOwner()): Promise<T | undefined> {
+  try {
+    return (await database.read((open) => open(lists, owner).get(name)))?.value as T | undefined
+  } catch (error) {
+    log('warn', 'list not read:', name, error)
+    return undefined
+  }
 }
 
 // --- What an inspection showed last
@@ -89,8 +110,12 @@ export const deleteSnapshot = (workOrderId: string, owner: Owner = currentOwner(
 /** So many go at once: a full device would be full again with the next word that somebody enters. */
 const atOnce = 20
 
-/** A full device gives up its oldest snapshots. One with answers that the server lacks stays: it is needed to go on. */
+/**
+ * A full device gives up lists first, then its oldest snapshots. One with answers that the server lacks stays: it is
+ * needed to go on.
+ */
 database.whenFull(async () => {
+  if (await database.removeOldest(lists, { most: atOnce })) return true
   const removed = await database.removeOldest(snapshots, {
     most: atOnce,
     async keep(open, { id, ...owner }) {

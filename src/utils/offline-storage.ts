@@ -49,7 +49,7 @@ async function getStorageInfo(): Promise<Record<ListName, { count: number; size:
  */
 async function clearAll(): Promise<void> {
   const owner = currentOwner()
-  const kinds = [...Object.values(storageKeys), 'sent_writes', 'inspection_snapshot'] as const
+  const kinds = [...Object.values(storageKeys), 'sent_writes', 'inspection_snapshot', 'read_lists'] as const
   // Only removals: a full device does them too.
   await database.change((open) => Promise.all(kinds.map((kind) => open(kind, owner).clear())))
   writeLog('log', 'utils/offline-storage', '[OfflineStorage] 所有缓存已清空')

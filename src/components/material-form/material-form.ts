@@ -8,19 +8,19 @@ import { useBusy } from '@/composables/busy'
 import { useExclusiveOpen, type ExclusiveOpen } from '@/composables/exclusive-open'
 import { useLatest } from '@/composables/latest'
 import { sendOrQueue } from '@/composables/offline-queue'
-import { useOptions } from '@/composables/options'
 import { parseLabel, scanCode } from '@/composables/scan'
 import { useTenantChange } from '@/composables/screen'
+import { useStoragePlaces } from '@/composables/spare-parts'
 import { toast, type ToastOptions } from '@/platform/toast'
 import type { MaterialRecord, WorkOrder } from '@/types'
 import { path } from '@/utils/address'
-import { addWorkOrderMaterials, getStorageLocationOptions } from '@/utils/api'
+import { addWorkOrderMaterials } from '@/utils/api'
 import { failureText } from '@/utils/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { flattenTree, type TreeOption } from '@/utils/options'
-import { firstText, readList } from '@/utils/replies'
+import { firstText } from '@/utils/replies'
 import { RequestError } from '@/utils/request-error'
 import { emptyEntry, isComplete, isStarted, materialBody, shortStock, type MaterialEntry } from './entry'
 import { usePartList, type PartList, type PartScope } from './part-list'
@@ -131,11 +131,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     fields: options.partFields,
     failed: () => texts.value.partsFailed && tell(texts.value.partsFailed),
   })
-  const places = useOptions(
-    async () =>
-      readList<Record<string, unknown>>(await getStorageLocationOptions('spare_part'), ['data', 'items']),
-    { shared: 'storage places' },
-  )
+  const places = useStoragePlaces()
   const locations = computed(() =>
     flattenTree(places.options.value, {
       id: ['location_id', 'id'],

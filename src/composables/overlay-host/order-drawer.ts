@@ -32,7 +32,7 @@ import { openDetail, openGroupList, type StartAction } from './starts'
 export interface OrderDrawerOptions {
   /** What is read from the server when it opens; the rest is shown as its list has it. */
   fetches?: readonly ('order' | 'group')[]
-  /** What the start button does; without it nothing can be started. */
+  /** What the start button does; without it there is none. */
   start?: StartAction
   canStart?(record: OrderRecord): boolean
   /** An order of a group takes the group's place in the drawer; else its detail opens above. */
@@ -242,6 +242,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     favorite: star.state,
     sop: sop.viewer,
     features,
+    starts: Boolean(start),
     startable,
     showsSop: computed(() => Boolean(record.value) && features.includes('sop') && canViewSop()),
     show,

@@ -88,6 +88,14 @@ describe('the drawer', () => {
       hierarchy_plan_name: 'Lift',
       work_orders: [order('W-1', { title: 'Lift' })],
     })
+    // Without a network it shows what the card knows, and completes it later.
+    vi.mocked(api.getHierarchyGroups).mockRejectedValueOnce(new Error('no'))
+    await showOrder(group('G-1', order('W-1')))
+    expect([drawer.visible.value, drawer.rest.value]).toEqual([true, 'missing'])
+    drawer.completeAgain()
+    await flushPromises()
+    expect(drawer.rest.value).toBe('')
+
     vi.mocked(api.getHierarchyGroups).mockRejectedValue(new Error('no'))
     await showOrder(group('G-1'))
     expect(drawer.visible.value).toBe(false)

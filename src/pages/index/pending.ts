@@ -52,6 +52,7 @@ export async function loadPendingWork(): Promise<FoldedOrder[]> {
 export function usePendingWork() {
   const list = usePagedList<FoldedOrder>({
     load: async () => ({ rows: await loadPendingWork(), more: false }),
+    kept: () => 'home',
     id: (item) => (item.isGroup ? item.hierarchy_group_id : item.work_order_id),
     failed(error) {
       writeLog('error', 'pages/index', '[Home] 加载待办任务失败:', error)

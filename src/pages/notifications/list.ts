@@ -30,6 +30,7 @@ export function useNotifications() {
   const list: PagedList<Notification> = usePagedList<Notification>({
     id: (notification) => notification.id,
     about: () => tab.value,
+    kept: () => `notifications ${tab.value}`,
     grows: true,
     async load(page) {
       const category = tab.value

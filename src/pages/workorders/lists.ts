@@ -22,6 +22,7 @@ export function useOrderList(filters: TaskFilters) {
   const list = usePagedList<WorkOrder>({
     id: (order) => order.work_order_id,
     about: () => JSON.stringify(filters),
+    kept: () => `orders ${JSON.stringify(filters)}`,
     async load(page) {
       const reply = await getWorkOrders({
         page,
@@ -51,6 +52,7 @@ export function useGroupList(filters: TaskFilters) {
   const list = usePagedList<HierarchyGroup>({
     id: (group) => group.hierarchy_group_id,
     about: () => JSON.stringify(filterParams(filters)),
+    kept: () => `groups ${JSON.stringify(filterParams(filters))}`,
     async load(page) {
       const reply = await getHierarchyGroups({ page, page_size: groupPageSize, ...filterParams(filters) })
       return {
