@@ -1,4 +1,3 @@
-import { system } from '@/platform/system'
 import { getSpareParts, getStorageLocationOptions } from '@/utils/api'
 import { readList } from '@/utils/replies'
 import { useOptions } from './options'
@@ -19,9 +18,6 @@ export const useStoragePlaces = () =>
   )
 
 /** Puts on the phone what a booking in a cellar will ask for. */
-export function fetchPartsAhead(): void {
-  const lists = [useFirstParts(), useStoragePlaces()]
-  system.whenIdle(() => {
-    for (const { ensure } of lists) void ensure()
-  })
+export async function fetchPartsAhead(): Promise<void> {
+  await Promise.all([useFirstParts().ensure(), useStoragePlaces().ensure()])
 }

@@ -1,6 +1,6 @@
 /** The equipment from which a reported fault's is chosen: pages of all, or what a search finds. */
 import { computed } from 'vue'
-import { usePagedList } from '@/composables/paged-list'
+import { usePagedList, type Page } from '@/composables/paged-list'
 import { useSearch } from '@/composables/search'
 import { anyHolds, holdsText } from '@/records/equipment-words'
 import { equipmentTitle } from '@/records/localized-record'
@@ -8,6 +8,8 @@ import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { keepList } from '@/utils/offline-copies'
+import { currentOwner } from '@/utils/owner'
 import { readList } from '@/utils/replies'
 
 const pageSize = 50
@@ -35,13 +37,27 @@ export async function searchEquipment(text: string): Promise<Equipment[]> {
 const log = (text: string) => (error: unknown) =>
   writeLog('error', 'components/quick-repair-drawer', `[QuickRepairDrawer] ${text}`, error)
 
+async function readPage(page: number): Promise<Page<Equipment>> {
+  const reply = await getEquipments({ page, page_size: pageSize, include_children: true, ...order })
+  const rows = readList<Equipment>(reply)
+  return { rows: rows.filter(({ equipment_id }) => equipment_id), more: rows.length >= pageSize }
+}
+
+const kept = 'equipment to report'
+
+/** Puts the first equipment on the phone: a fault can then be reported in a cellar. */
+export async function fetchEquipmentAhead(): Promise<void> {
+  const owner = currentOwner()
+  await readPage(1).then(
+    (page) => keepList(kept, { ...page, page: 1 }, owner),
+    log('equipment not fetched ahead'),
+  )
+}
+
 export function useEquipmentChoice() {
   const all = usePagedList<Equipment>({
-    async load(page) {
-      const reply = await getEquipments({ page, page_size: pageSize, include_children: true, ...order })
-      const rows = readList<Equipment>(reply)
-      return { rows: rows.filter(({ equipment_id }) => equipment_id), more: rows.length >= pageSize }
-    },
+    load: readPage,
+    kept: () => kept,
     id: (row) => row.equipment_id,
     failed(error, first) {
       log('加载设备列表失败:')(error)
