@@ -3,7 +3,7 @@ import type { Equipment } from '@/types'
 import { path, query } from '../address'
 import { writeLog } from '../log'
 import { apiRequest } from '../request'
-import type { ListReply, Params, Reply } from './replies'
+import type { Body, ListReply, Params, Reply } from './replies'
 
 /** With a `location_id` the equipment of that place. */
 export async function getEquipments({ location_id, ...params }: Params = {}): Promise<ListReply<Equipment>> {
@@ -14,6 +14,14 @@ export async function getEquipments({ location_id, ...params }: Params = {}): Pr
 }
 
 export const getEquipment = async (id: string) => apiRequest<Equipment>(path`/api/v1/equipment/${id}`)
+
+/** Refused with 409 when the code is taken. */
+export const createEquipment = async (data: Body) =>
+  apiRequest<Equipment>('/api/v1/equipment', { method: 'POST', data })
+
+/** Empties the fields that are left out. */
+export const updateEquipment = async (id: string, data: Body) =>
+  apiRequest(path`/api/v1/equipment/${id}`, { method: 'PUT', data })
 
 /** Refused with 409 while other records refer to it; they stand in the error's `detail.detail.references`. */
 export const deleteEquipment = async (id: string) =>

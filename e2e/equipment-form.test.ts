@@ -1,0 +1,101 @@
+import { expect, test, type Page } from '@playwright/test'
+import { server, signIn } from './session'
+
+// Requests that a service worker passes on can't be answered by a test.
+test.use({ serviceWorkers: 'block' })
+
+const openList = async (page: Page) => {
+  await page.getByRole('button', { name: '设备', exact: true }).tap()
+  await page.locator('[data-screen=equipment]').waitFor()
+}
+
+test('a new crane is added once, although the reply got lost, with its code, photo and own fields', async ({
+  page,
+}) => {
+  const code = `QD-${Date.now()}`
+  await signIn(page)
+  await openList(page)
+  await page.getByRole('button', { name: '新增设备' }).tap()
+  const form = page.locator('[data-screen=equipment-create]')
+  const save = form.getByRole('button', { name: '保存设备' })
+  const choose = async (field: string, option: string) => {
+    await form.getByRole('button', { name: field, exact: true }).tap()
+    await form.getByRole('option', { name: option, exact: true }).tap()
+  }
+
+  await form.getByLabel('设备名称').fill('七号 行车 ')
+  // The camera sees the label of a crane that is there already.
+  await form.getByRole('button', { name: '扫码' }).tap()
+  await expect(form.getByRole('alert')).toHaveText('该编码已存在')
+  await form.getByLabel('设备编码').fill(code)
+  await form.getByRole('button', { name: '查重' }).tap()
+  await expect(form.getByText('该编码可用')).toBeVisible()
+  await choose('装备分类', '单梁')
+  await expect(form.getByText('桥式起重机标准机构')).toBeVisible()
+  await expect(form.getByText('请填写必填扩展属性：责任人、品牌类型')).toBeVisible()
+  await choose('品牌类型', '华工起重')
+  await form.getByLabel('责任人').fill('张强')
+  await form.getByLabel('轨道长度 (m)').fill('80 米')
+  await expect(save).toBeDisabled()
+  await form.getByLabel('轨道长度 (m)').fill('80')
+  await form.getByRole('button', { name: '添加' }).tap()
+  const picking = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: /从相册选择/ }).tap()
+  await (await picking).setFiles('public/icon-192.png')
+  await expect(form.getByRole('button', { name: '添加 1' })).toBeVisible()
+
+  // A stray step back doesn't throw it away.
+  await page.goBack()
+  await page.getByRole('button', { name: '继续填写' }).tap()
+
+  let posts = 0
+  const isList = (url: URL) => url.pathname.endsWith('/api/v1/equipment')
+  await page.route(isList, async (route) => {
+    if (route.request().method() !== 'POST') return route.continue()
+    posts += 1
+    await route.fetch({ url: `${server}/api/v1/equipment` })
+    await route.abort('connectionreset')
+  })
+  await save.tap()
+  await page.getByRole('button', { name: '稍后' }).tap()
+  const popup = page.getByRole('dialog', { name: '七号 行车' })
+  await expect(popup.getByText(code)).toBeVisible()
+  await expect(popup.getByText('80m')).toBeVisible()
+  await expect(form).toHaveCount(0)
+  expect(posts).toBe(1)
+})
+
+test('what is changed in English leaves the Chinese name, and what is emptied stays empty', async ({
+  page,
+}) => {
+  await signIn(page)
+  await page.getByRole('navigation').getByRole('button', { name: '我的' }).tap()
+  await page.getByRole('button', { name: '语言' }).tap()
+  await page.getByRole('button', { name: 'English' }).tap()
+  await page.getByRole('navigation').getByRole('button', { name: 'Home' }).tap()
+  await page.getByRole('button', { name: 'Equipment', exact: true }).tap()
+  await page.getByRole('button', { name: 'Goods lift DT-02' }).tap()
+
+  const form = page.locator('[data-screen=equipment-edit]')
+  const edit = () => page.getByRole('dialog').getByRole('button', { name: 'Edit' }).tap()
+  await edit()
+  await form.getByRole('button', { name: 'Equipment Status' }).tap()
+  await form.getByRole('option', { name: 'Reserved' }).tap()
+  await form.getByLabel('Asset Number').fill('')
+  await form.getByRole('checkbox', { checked: true }).first().tap()
+  const ticked = await form.getByRole('checkbox', { checked: true }).count()
+  await form.getByRole('button', { name: 'Save Changes' }).tap()
+  await expect(form).toHaveCount(0)
+
+  await page.getByRole('button', { name: 'Goods lift DT-02' }).tap()
+  await edit()
+  await expect(form.getByRole('button', { name: 'Equipment Status' })).toHaveText('Reserved')
+  await expect(form.getByLabel('Asset Number')).toHaveValue('')
+  await expect(form.getByRole('checkbox', { checked: true })).toHaveCount(ticked)
+  const token = await page.evaluate(() => localStorage.getItem('kalvio_token'))
+  const headers = { Authorization: `Bearer ${token?.replaceAll('"', '')}`, 'X-Tenant-ID': 'TENANT-EAST' }
+  const reply = await page.request.get(`${server}/api/v1/equipment?keyword=DT-02&include_components=false`, {
+    headers,
+  })
+  expect((await reply.json()).items[0].name).toBe('DT-02 载货电梯')
+})

@@ -1,0 +1,63 @@
+/** Whether a code that somebody gives a new equipment is taken. */
+import { ref } from 'vue'
+import { useLatest } from '@/composables/latest'
+import { scanCode } from '@/composables/scan'
+import type { Page } from '@/platform/pages'
+import { toast } from '@/platform/toast'
+import { getEquipment } from '@/utils/api'
+import { failureText, statusOf } from '@/utils/failure'
+import { translate as t } from '@/utils/i18n'
+import type { EquipmentForm } from './record'
+
+export type CodeStatus = 'ok' | 'dup' | ''
+
+export function useCodeCheck(form: EquipmentForm, page: Pick<Page, 'isTop'>) {
+  const status = ref<CodeStatus>('')
+  const checking = ref(false)
+  const latest = useLatest()
+  const say = (text: string) => page.isTop() && toast(text)
+
+  function write(code: string): void {
+    latest.drop()
+    checking.value = false
+    status.value = ''
+    form.equipment_id = code
+  }
+
+  async function check(): Promise<void> {
+    const code = form.equipment_id.trim()
+    if (!code) return
+    const isCurrent = latest.start()
+    checking.value = true
+    const found = await look(code)
+    if (!isCurrent()) return
+    checking.value = false
+    if (typeof found === 'string') status.value = found
+    else say(failureText(found.error, { server: true, fallback: t('equipmentForm.checkFailed') })!)
+    if (found === '') say(t('equipmentForm.codePermissionHint'))
+  }
+
+  return {
+    status,
+    checking,
+    write,
+    check,
+    async scan(): Promise<void> {
+      const code = await scanCode({ empty: '', failed: t('equipmentForm.scanFailed') })
+      if (!code) return
+      write(code)
+      await check()
+    },
+  }
+}
+
+/** '' when the user may not see what bears the code: then the server checks it on saving. */
+async function look(code: string): Promise<CodeStatus | { error: unknown }> {
+  try {
+    await getEquipment(code)
+    return 'dup'
+  } catch (error) {
+    if (statusOf(error) === 404) return 'ok'
+    return statusOf(error) === 403 ? '' : { error }
+  }
+}

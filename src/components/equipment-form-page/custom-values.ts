@@ -1,0 +1,101 @@
+/** The fields that a company added, as the form fills them in: what each holds, what is missing, what is sent. */
+import { attachedPictures, fieldGroupLabel, type CustomField } from '@/records/custom-fields'
+import { groupInOrder } from '@/records/group-in-order'
+import { pickLocalizedText } from '@/records/localized-record'
+import { getCurrentLocale } from '@/utils/i18n'
+import { resolveFileUrl } from '@/utils/server-address'
+
+export type Values = Record<string, unknown>
+
+/** With a code: a field without one can hold nothing. */
+export type FormField = CustomField & { field_code: string }
+
+export const formFields = (fields: readonly (CustomField | null)[]): FormField[] =>
+  fields.filter((field): field is FormField => Boolean(field?.field_code) && field!.is_active !== false)
+
+export const fieldLabel = ({ label, label_i18n, field_code }: FormField): string =>
+  pickLocalizedText(label_i18n, label || field_code)
+
+export const choicesOf = ({ options }: CustomField) =>
+  (options ?? []).map(({ value, label, label_i18n }) => ({
+    value: String(value ?? ''),
+    label: pickLocalizedText(label_i18n, label || String(value ?? '')),
+    raw: value,
+  }))
+
+/** "Please fill in: Brand, Responsible" */
+export function naming(text: string, fields: readonly FormField[]): string {
+  const [colon, comma] = getCurrentLocale() === 'en' ? [': ', ', '] : ['：', '、']
+  return text + colon + fields.map(fieldLabel).join(comma)
+}
+
+/** Groups that are called the same on the screen are one. */
+export const fieldGroups = (fields: readonly FormField[]) =>
+  groupInOrder(fields, (field) => fieldGroupLabel(field.group_name || '其他')).map(({ key, rows }) => ({
+    label: key,
+    fields: rows.toSorted((one, other) => (one.sort_order ?? 0) - (other.sort_order ?? 0)),
+  }))
+
+export const isEmpty = (value: unknown): boolean =>
+  value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0)
+
+const nothing = ({ field_type: type }: FormField) =>
+  type === 'multiselect' || type === 'attachment' ? [] : type === 'boolean' ? false : ''
+
+function initial(field: FormField): unknown {
+  const { default_value: text } = field
+  if (isEmpty(text)) return nothing(field)
+  try {
+    return typeof text === 'string' ? JSON.parse(text) : text
+  } catch {
+    return text
+  }
+}
+
+/**
+ * A record doesn't name what was emptied: filled with its default, it would be there again. A switch is always sent, so
+ * what the record lacks of one is really new.
+ */
+export function valueOf(field: FormField, values: Values, isNew: boolean): unknown {
+  const held = values[field.field_code]
+  return held ?? (isNew || field.field_type === 'boolean' ? initial(field) : nothing(field))
+}
+
+/** NaN for a text that is no number. Digits may be typed full-width. */
+function numberOf(value: unknown): number | undefined {
+  const text = String(value ?? '')
+    .normalize('NFKC')
+    .trim()
+  if (!text) return undefined
+  return /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i.test(text) ? Number(text) : NaN
+}
+
+export const isWrongNumber = ({ field_type }: FormField, value: unknown): boolean =>
+  field_type === 'number' && !Number.isFinite(numberOf(value) ?? 0)
+
+const sentValue = ({ field_type }: FormField, value: unknown) =>
+  field_type === 'number' ? numberOf(value) : field_type === 'boolean' ? Boolean(value) : value
+
+/** Undefined when there is nothing to send. */
+export function extraAttributes(
+  fields: readonly FormField[],
+  held: (field: FormField) => unknown,
+): Values | undefined {
+  const entries = fields
+    .map((field) => [field.field_code, sentValue(field, held(field))] as const)
+    .filter(([, value]) => !isEmpty(value))
+  return entries.length ? Object.fromEntries(entries) : undefined
+}
+
+export const picturesOf = (value: unknown): string[] =>
+  attachedPictures(value, resolveFileUrl).filter(Boolean)
+
+/** The first photo of the first field for photos stands for the equipment, else the one that it has. */
+export function equipmentImage(
+  fields: readonly FormField[],
+  held: (field: FormField) => unknown,
+  loaded = '',
+): string {
+  const photos = fields.find(({ field_type }) => field_type === 'attachment')
+  return (photos && picturesOf(held(photos))[0]) || loaded
+}

@@ -1,0 +1,203 @@
+/** The form of an equipment, new or known: what it holds, what is still wrong with it, and saving it. */
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { useBusy } from '@/composables/busy'
+import { known } from '@/composables/known'
+import { useLoad } from '@/composables/load'
+import { useSureWrite } from '@/composables/sure-write'
+import type { Page } from '@/platform/pages'
+import { toast } from '@/platform/toast'
+import type { CustomField } from '@/records/custom-fields'
+import type { Equipment } from '@/types'
+import { getCustomFieldOptions, getEquipment, updateEquipment } from '@/utils/api'
+import { failureText, statusOf } from '@/utils/failure'
+import { getCurrentLocale, translate as t } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { findStructureTemplateId } from '@/utils/options'
+import { requirePermission } from '@/utils/permissions'
+import { readList } from '@/utils/replies'
+import { useCodeCheck } from './code-check'
+import {
+  equipmentImage,
+  extraAttributes,
+  formFields,
+  isEmpty,
+  isWrongNumber,
+  naming,
+  valueOf,
+  type FormField,
+  type Values,
+} from './custom-values'
+import { useLists, useTypeLists } from './lists'
+import { usePictures } from './pictures'
+import { emptyForm, formOf, isComponent, writeBody } from './record'
+import { readViewMode, useCreate, useLeaving } from './saving'
+
+/** Null: the user may not see them. */
+async function fetchFields(): Promise<FormField[] | null> {
+  try {
+    return formFields(readList<CustomField | null>(await getCustomFieldOptions('equipment')))
+  } catch (error) {
+    if (statusOf(error) === 403) return null
+    const message = '[EquipmentFormPage] load custom field definitions failed:'
+    writeLog('warn', 'components/equipment-form-page', message, error)
+    throw error
+  }
+}
+
+export interface FormOptions {
+  /** Without one it is a new equipment. */
+  id?: string
+  returnTo?: string
+}
+
+export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
+  const isNew = id === undefined
+  const locale = getCurrentLocale()
+  const form = reactive(emptyForm())
+  const values = reactive<Values>({})
+  const lists = useLists()
+  const { types, models } = useTypeLists(() => form.type)
+  const code = useCodeCheck(form, page)
+  const pictures = usePictures()
+  const definitions = known('fields of equipment', fetchFields)
+  const fields = computed(() => definitions.value.value ?? [])
+  const record = useLoad(() => getEquipment(id!))
+  const loaded = computed(() => record.value.value)
+
+  const held = (field: FormField) => valueOf(field, values, isNew)
+  /** Its components were chosen by the brand. */
+  const isLocked = ({ field_code }: FormField) => !isNew && field_code === 'brand_type'
+
+  // --- Loading
+
+  const state = ref<'loading' | 'failed' | 'ready'>('loading')
+  const failure = shallowRef<unknown>()
+  const untouched = ref('')
+  const content = () => JSON.stringify([form, values])
+
+  async function load(): Promise<void> {
+    state.value = 'loading'
+    const [hasLists, found] = await Promise.all([
+      lists.ensure(),
+      isNew ? null : record.load(),
+      definitions.value.value === undefined ? definitions.read() : null,
+    ])
+    if (found) {
+      Object.assign(form, formOf(found, locale))
+      const own = found.extra_attributes
+      if (typeof own === 'object') Object.assign(values, own)
+      if (form.type) void Promise.all([types.ensure(), models.ensure()])
+    }
+    failure.value = record.error.value
+    state.value = hasLists && (isNew || found) ? 'ready' : 'failed'
+    untouched.value = content()
+  }
+
+  // --- What is wrong with it
+
+  /** What keeps the form from being saved, '' when nothing does. */
+  const problem = computed(() => {
+    if (!form.name.trim()) return t('equipmentForm.nameRequired')
+    if (!isComponent(loaded.value) && !form.category_id) return t('equipmentForm.categoryRequired')
+    if (code.status.value === 'dup') return t('equipmentForm.codeDuplicated')
+    const missing = fields.value.filter((field) => field.required && !isLocked(field) && isEmpty(held(field)))
+    if (missing.length) return naming(t('equipmentForm.extraRequired'), missing)
+    const wrong = fields.value.filter((field) => isWrongNumber(field, held(field)))
+    if (wrong.length) return naming(t('equipmentForm.numberInvalid'), wrong)
+    return pictures.sending.value ? t('equipmentForm.uploading') : ''
+  })
+
+  // --- Saving
+
+  /** `source` holds the company's own fields, and `before` what the record has. */
+  function bodyOf(source = form, before = loaded.value, own: (field: FormField) => unknown = held) {
+    const image = String(before?.image_url ?? '')
+    const extras = {
+      // Nobody knows what they mean: they go back as they came.
+      extra_attributes: definitions.value.value
+        ? extraAttributes(fields.value, own)
+        : before?.extra_attributes,
+      image_url: equipmentImage(fields.value, own, image),
+    }
+    return writeBody(source, extras, locale, before)
+  }
+
+  const { busy, run } = useBusy()
+  const isSaved = ref(false)
+  const create = useCreate()
+  const sureUpdate = useSureWrite<unknown>()
+  const leaving = useLeaving(page, readViewMode(returnTo))
+
+  /** Whether the record holds by now what was sent. */
+  async function isUpdated(sent: string): Promise<true | undefined> {
+    const current: Equipment = await getEquipment(id!)
+    const now = { ...(current.extra_attributes as Values) }
+    const body = bodyOf(formOf(current, locale), current, (field) => valueOf(field, now, false))
+    return JSON.stringify(body) === sent || undefined
+  }
+
+  async function save(): Promise<boolean> {
+    const body = bodyOf()
+    try {
+      if (isNew) {
+        const saved = await create(body)
+        isSaved.value = true
+        void leaving.created({ ...body, ...saved } as Equipment)
+      } else {
+        const sent = JSON.stringify(body)
+        await sureUpdate(
+          sent,
+          () => updateEquipment(id, body),
+          () => isUpdated(sent),
+        )
+        isSaved.value = true
+        void leaving.updated()
+      }
+      return true
+    } catch (error) {
+      if (isNew && statusOf(error) === 409 && body.equipment_id) code.status.value = 'dup'
+      toast(failureText(error, { server: true, fallback: t('equipmentForm.saveFailed') })!)
+      return false
+    }
+  }
+
+  const mayNot = isNew ? 'equipment.noCreatePermission' : 'equipment.noUpdatePermission'
+
+  return {
+    isNew,
+    form,
+    lists,
+    types,
+    models,
+    code,
+    pictures,
+    definitions,
+    fields,
+    record: loaded,
+    held,
+    isLocked,
+    hold: (field: FormField, value: unknown) => (values[field.field_code] = value),
+    chooseCategory(category: string) {
+      form.category_id = category
+      form.structure_template_id = findStructureTemplateId(category, lists.categories.options.value)
+    },
+    state,
+    failure,
+    load,
+    problem,
+    busy,
+    isUnsaved: computed(() => state.value === 'ready' && !isSaved.value && content() !== untouched.value),
+    /** The button stays busy until the screen has left: nobody creates it twice. */
+    submit: () =>
+      run(
+        async () => {
+          if (!requirePermission(isNew ? 'equipment:create' : 'equipment:update', mayNot)) return false
+          if (problem.value) toast(problem.value)
+          return problem.value ? false : save()
+        },
+        { hold: Boolean },
+      ),
+  }
+}
+
+export type EquipmentFormState = ReturnType<typeof useEquipmentForm>

@@ -1,0 +1,114 @@
+/** What the form offers to choose from. */
+import { computed } from 'vue'
+import type { SelectOption } from '@/components/base/select-options'
+import { useOptions, type Options } from '@/composables/options'
+import { pickLocalizedText } from '@/records/localized-record'
+import {
+  getCustomerOptions,
+  getDepartmentOptions,
+  getEquipmentCategoryOptions,
+  getEquipmentModelOptions,
+  getEquipmentTypes,
+  getLocationOptions,
+  getManufacturerOptions,
+  type ListReply,
+} from '@/utils/api'
+import { buildOptions, flattenTree, type TreeOption } from '@/utils/options'
+import { firstText, readList } from '@/utils/replies'
+
+/** A list by its names in the user's language, where it has any, with places and departments below their parents. */
+const useChoices = (
+  shared: string,
+  ask: () => Promise<ListReply>,
+  id: readonly string[],
+  name: readonly string[],
+) => {
+  const list = useOptions(
+    async () => flattenTree(readList<object>(await ask()), { id, name, parentId: ['parent_id', 'parentId'] }),
+    { shared },
+  )
+  return { ...list, options: computed<SelectOption[]>(() => list.options.value.map(inOwnLanguage)) }
+}
+
+const inOwnLanguage = <T extends { label: string; raw: unknown }>(option: T): T => ({
+  ...option,
+  label: pickLocalizedText((option.raw as { name_i18n?: unknown } | null)?.name_i18n, option.label),
+})
+
+export function useLists() {
+  const tree = useOptions(
+    async () =>
+      flattenTree(readList<Record<string, unknown>>(await getEquipmentCategoryOptions()), {
+        id: ['category_id', 'value', 'id'],
+        name: ['name', 'label'],
+        children: 'children',
+      }),
+    { shared: 'equipment categories' },
+  )
+  const lists = {
+    categories: { ...tree, options: computed(() => tree.options.value.map(inOwnLanguage)) },
+    customers: useChoices(
+      'customers to choose',
+      getCustomerOptions,
+      ['value', 'customer_id', 'id'],
+      ['label', 'name', 'customer_name'],
+    ),
+    locations: useChoices(
+      'places to choose',
+      getLocationOptions,
+      ['value', 'location_id', 'id'],
+      ['label', 'name', 'location_name'],
+    ),
+    departments: useChoices(
+      'departments to choose',
+      getDepartmentOptions,
+      ['value', 'department_id', 'id'],
+      ['label', 'name', 'department_name'],
+    ),
+    manufacturers: useChoices(
+      'manufacturers',
+      getManufacturerOptions,
+      ['value', 'id', 'name'],
+      ['label', 'name', 'value'],
+    ),
+  }
+  return {
+    ...lists,
+    /** Whether all of them are known. */
+    async ensure(): Promise<boolean> {
+      const all: Pick<Options<unknown>, 'ensure' | 'failed'>[] = Object.values(lists)
+      await Promise.all(all.map((list) => list.ensure()))
+      return !all.some((list) => list.failed.value)
+    },
+  }
+}
+
+/** Of equipment that has a type already: nobody chooses one here. */
+export function useTypeLists(type: () => string) {
+  const types = useChoices(
+    'equipment types',
+    () => getEquipmentTypes({ is_active: true, exclude_category: 'tool' }),
+    ['type_id', 'value', 'id'],
+    ['name', 'label'],
+  )
+  const models = useOptions(async () =>
+    buildOptions(
+      readList<object>(await getEquipmentModelOptions(type())),
+      ['value', 'model_id', 'id', 'name'],
+      ['label', 'name'],
+    ).map(inOwnLanguage),
+  )
+  return { types, models }
+}
+
+/** What the structure template of a category is called, '' when neither it nor one above it has a template. */
+export function templateName(id: string, categories: readonly TreeOption[]): string {
+  const binding = categories.find(({ raw }) => firstText(raw, ['structure_template_id']) === id)
+  return id && binding ? firstText(binding.raw, ['structure_template_name', 'template_name']) || id : ''
+}
+
+/** A list whose first entry empties the field. */
+export const withUnset = <T extends SelectOption>(options: readonly T[], label: string): SelectOption[] => [
+  { value: '', label },
+  ...options,
+]

@@ -1,0 +1,38 @@
+/** Photos of equipment go to the server as soon as they are taken, one after another over the whole form. */
+import { computed, ref } from 'vue'
+import { toast } from '@/platform/toast'
+import type { LocalFile } from '@/types'
+import { resolveFileUrl } from '@/utils/api'
+import { failureText } from '@/utils/failure'
+import { translate as t } from '@/utils/i18n'
+import { firstText } from '@/utils/replies'
+import { uploadFile } from '@/utils/request'
+
+async function send(file: LocalFile): Promise<string> {
+  const reply = await uploadFile('/api/v1/upload/equipment-image', file)
+  const address = typeof reply === 'string' ? reply.trim() : firstText(reply, ['url', 'data.url', 'path'])
+  if (!address) throw new Error(t('equipmentForm.uploadFailed'))
+  return resolveFileUrl(address)
+}
+
+export function usePictures() {
+  const waiting = ref(0)
+  let last: Promise<unknown> = Promise.resolve()
+  return {
+    /** Some aren't there yet: a form that is saved now would lack them. */
+    sending: computed(() => waiting.value > 0),
+    async upload(file: LocalFile): Promise<string> {
+      waiting.value += 1
+      const own = last.then(() => send(file))
+      last = own.catch(() => {})
+      try {
+        return await own
+      } catch (error) {
+        toast(failureText(error, { server: true, fallback: t('equipmentForm.uploadFailed') })!)
+        throw error
+      } finally {
+        waiting.value -= 1
+      }
+    },
+  }
+}

@@ -1,0 +1,122 @@
+/** What the form holds of an equipment, and what it sends. */
+import type { Equipment, LocalizedText } from '@/types'
+import { firstText } from '@/utils/replies'
+
+/** Dates are YYYY-MM-DD when picked, else as they were loaded. */
+export interface EquipmentForm {
+  name: string
+  /** Left empty, the server gives a new equipment its number. */
+  equipment_id: string
+  category_id: string
+  /** Follows from the category. */
+  structure_template_id: string
+  type: string
+  model: string
+  status: string
+  manufacturer: string
+  asset_number: string
+  customer_id: string
+  location_id: string
+  department_id: string
+  install_date: string
+  warranty_end: string
+  remarks: string
+}
+
+export const emptyForm = (): EquipmentForm => ({
+  name: '',
+  equipment_id: '',
+  category_id: '',
+  structure_template_id: '',
+  type: '',
+  model: '',
+  status: 'RUNNING',
+  manufacturer: '',
+  asset_number: '',
+  customer_id: '',
+  location_id: '',
+  department_id: '',
+  install_date: '',
+  warranty_end: '',
+  remarks: '',
+})
+
+/** The server writes some fields under other names than it reads them. */
+const sources: Partial<Record<keyof EquipmentForm, readonly string[]>> = {
+  install_date: ['installation_date', 'install_date'],
+  warranty_end: ['warranty_end_date', 'warranty_end'],
+  remarks: ['specification', 'remarks'],
+}
+
+export function formOf(record: Equipment, locale: string): EquipmentForm {
+  const form = emptyForm()
+  for (const field of Object.keys(form) as (keyof EquipmentForm)[]) {
+    form[field] = firstText(record, sources[field] ?? [field]) || form[field]
+  }
+  return { ...form, name: shownName(record, locale) }
+}
+
+export const isComponent = (record: Equipment | undefined): boolean => Number(record?.is_component ?? 0) === 1
+
+// --- Names: one for each language, under "zh" or "zh-CN", and one that stands for all
+
+type Named = Pick<Equipment, 'name' | 'name_i18n'>
+
+const language = (locale: string) => locale.slice(0, 2).toLowerCase()
+
+/** How the record itself writes the language. */
+const ownKey = (names: LocalizedText, locale: string): string =>
+  Object.hasOwn(names, locale)
+    ? locale
+    : (Object.keys(names).find((key) => language(key) === language(locale)) ?? locale)
+
+function shownName({ name, name_i18n }: Named, locale: string): string {
+  const names = name_i18n ?? {}
+  return names[ownKey(names, locale)] || names[ownKey(names, 'zh-CN')] || name || ''
+}
+
+/** A name that nobody touched goes back as it came. A changed one is changed in the user's language only. */
+export function namesToSend(record: Named | undefined, entered: string, locale: string): Named {
+  const name = entered.trim()
+  if (!record) return { name, name_i18n: { [locale]: name } }
+  const names = record.name_i18n ?? {}
+  if (name === shownName(record, locale).trim()) {
+    return { name: record.name || name, name_i18n: record.name_i18n ?? undefined }
+  }
+  const key = ownKey(names, locale)
+  const belongsToOthers = Object.keys(names).some((other) => other !== key && names[other] === record.name)
+  return { name: belongsToOthers ? record.name : name, name_i18n: { ...names, [key]: name } }
+}
+
+// --- The body
+
+export interface Extras {
+  extra_attributes: unknown
+  image_url: string
+}
+
+export type EquipmentWriteBody = Named &
+  Extras &
+  Partial<EquipmentForm> & { status: string; is_component: 0 | 1 }
+
+/** Empty fields are left out: the server empties what an update doesn't name. */
+export function writeBody(
+  form: EquipmentForm,
+  { extra_attributes, image_url }: Extras,
+  locale: string,
+  record?: Equipment,
+): Partial<EquipmentWriteBody> {
+  const { equipment_id, category_id, structure_template_id, name, ...fields } = form
+  const own = isComponent(record) ? {} : { category_id, structure_template_id }
+  const texts = { ...fields, ...own, image_url, ...(!record && { equipment_id }) }
+  const trimmed = Object.entries(texts).map(([field, text]) => [
+    field,
+    field === 'remarks' ? text : text.trim(),
+  ])
+  return {
+    ...Object.fromEntries(trimmed.filter(([, text]) => text)),
+    ...namesToSend(record, name, locale),
+    is_component: isComponent(record) ? 1 : 0,
+    extra_attributes,
+  }
+}

@@ -1,0 +1,56 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { Equipment } from '@/types'
+import { RequestError } from '@/utils/request-error'
+import { useCreate } from './saving'
+
+const api = vi.hoisted(() => ({
+  createEquipment: vi.fn(),
+  updateEquipment: vi.fn(),
+  getEquipment: vi.fn(),
+  getEquipments: vi.fn(),
+}))
+vi.mock('@/utils/api', () => api)
+
+const body = { name: 'Crane 7', category_id: 'C' }
+const created = (more: Partial<Equipment> = {}): Equipment => ({
+  ...body,
+  equipment_id: 'E-9',
+  created_at: new Date().toISOString(),
+  ...more,
+})
+const noAnswer = new RequestError('offline')
+const lastYear = { created_at: '2020-01-01T00:00:00Z' }
+
+beforeEach(() => {
+  vi.resetAllMocks()
+  api.createEquipment.mockRejectedValue(noAnswer)
+})
+
+it('finds what a request without an answer has created, but no older namesake', async () => {
+  api.getEquipments.mockResolvedValueOnce([created({ ...lastYear, equipment_id: 'E-1' }), created()])
+  expect((await useCreate()(body)).equipment_id).toBe('E-9')
+
+  api.getEquipments.mockResolvedValueOnce([created(lastYear)])
+  await expect(useCreate()(body)).rejects.toBe(noAnswer)
+
+  api.getEquipment.mockResolvedValueOnce(created(lastYear))
+  await expect(useCreate()({ ...body, equipment_id: 'E-9' })).rejects.toBe(noAnswer)
+})
+
+it('gives what arrived unnoticed the last entries, and creates nothing twice', async () => {
+  const create = useCreate()
+  api.getEquipments.mockRejectedValueOnce(noAnswer)
+  await expect(create(body)).rejects.toBe(noAnswer)
+
+  api.getEquipments.mockResolvedValue([created()])
+  expect((await create({ ...body, name: 'Crane 8' })).equipment_id).toBe('E-9')
+  expect(api.createEquipment).toHaveBeenCalledTimes(1)
+  expect(api.updateEquipment).toHaveBeenCalledWith('E-9', { ...body, name: 'Crane 8' })
+})
+
+it('tells at once what the server refuses', async () => {
+  const taken = new RequestError('taken', 409)
+  api.createEquipment.mockRejectedValue(taken)
+  await expect(useCreate()({ ...body, equipment_id: 'E-1' })).rejects.toBe(taken)
+  expect(api.getEquipment).not.toHaveBeenCalled()
+})

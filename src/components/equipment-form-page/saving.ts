@@ -1,0 +1,119 @@
+/** Sends the form, and leads on from there. */
+import { confirm } from '@/composables/confirm'
+import { backOr } from '@/composables/leave'
+import { useSureWrite } from '@/composables/sure-write'
+import * as pages from '@/platform/pages'
+import { toast } from '@/platform/toast'
+import { equipmentTitle } from '@/records/localized-record'
+import type { Attempt, Equipment, Routes } from '@/types'
+import { createEquipment, getEquipment, getEquipments, updateEquipment } from '@/utils/api'
+import { storedUser } from '@/utils/current-user'
+import { translate as t } from '@/utils/i18n'
+import { touch } from '@/utils/markers'
+import { hasArrived } from '@/utils/offline-arrival'
+import { newAttempt } from '@/utils/offline-requests'
+import { can } from '@/utils/permissions'
+import { readList } from '@/utils/replies'
+import type { EquipmentWriteBody } from './record'
+
+type Body = Partial<EquipmentWriteBody>
+type ViewMode = NonNullable<Routes['equipment']['viewMode']>
+
+const viewModes: readonly string[] = ['grid', 'map', 'floorplan'] satisfies ViewMode[]
+
+export function readViewMode(text = ''): ViewMode {
+  const mode = text.trim().toLowerCase()
+  return viewModes.includes(mode) ? (mode as ViewMode) : 'grid'
+}
+
+/** The equipment that a request without an answer has created after all. */
+async function findCreated(body: Body, attempt: Attempt): Promise<Equipment | undefined> {
+  const { equipment_id: code, name } = body
+  const newest = { keyword: name, page: 1, page_size: 50, sort_by: 'created_at', order: 'desc' }
+  const records = code
+    ? await getEquipment(code).then(
+        (found) => [found],
+        (error: { status?: number }) => (error.status === 404 ? [] : Promise.reject(error)),
+      )
+    : readList<Equipment>(await getEquipments(newest))
+  const write = {
+    url: '',
+    body: JSON.stringify(body),
+    fields: ['name', 'category_id', 'asset_number'],
+    attempt,
+  }
+  return records.find((record) => hasArrived(write, [record], { user: storedUser() ?? {} }))
+}
+
+/** Creates it once, whatever the network does, with what was entered last. */
+export function useCreate() {
+  const write = useSureWrite<Equipment>()
+  let sent: { body: Body; attempt: Attempt } | null = null
+
+  return (body: Body): Promise<Equipment> =>
+    write(
+      // Another code is another equipment.
+      String(body.equipment_id),
+      () => {
+        sent = { body, attempt: newAttempt() }
+        return createEquipment(body)
+      },
+      async () => {
+        const found = sent && (await findCreated(sent.body, sent.attempt))
+        if (!found) return undefined
+        const isChanged = JSON.stringify(sent!.body) !== JSON.stringify(body)
+        if (isChanged) await updateEquipment(found.equipment_id, { ...body, equipment_id: undefined })
+        return found
+      },
+    )
+}
+
+export function useLeaving(page: pages.Page, returnTo: ViewMode) {
+  /** Covered or closed, the screen leads nowhere; uncovered, it goes on. */
+  const onTop = () =>
+    page.isTop() ? Promise.resolve() : new Promise<void>((resolve) => page.onShow(resolve))
+  async function pause(): Promise<void> {
+    await new Promise((resolve) => setTimeout(resolve, 450))
+    await onTop()
+  }
+
+  async function show(equipment_id: string): Promise<void> {
+    const query = { viewMode: returnTo, ...(equipment_id && { equipment_id }) }
+    await pages.redirect('equipment', query).catch(() => pages.replaceAll('equipment', query))
+  }
+
+  return {
+    async updated(): Promise<void> {
+      touch('kalvio_equipment_refresh_version')
+      toast(t('equipmentForm.editSuccess'), { icon: 'success' })
+      await pause()
+      await backOr(() => pages.replaceAll('equipment'))
+    },
+    /** Offers to add the components that its template asks for. */
+    async created(saved: Equipment): Promise<void> {
+      touch('kalvio_equipment_refresh_version')
+      toast(t('equipmentForm.createSuccess'), { icon: 'success' })
+      const id = String(saved.equipment_id || saved.id || '')
+      const equipment = { ...saved, ...(id && (await getEquipment(id).catch(() => null))) }
+      const mayGenerate =
+        id &&
+        equipment.structure_template_id &&
+        Number(equipment.is_component ?? 0) !== 1 &&
+        can('equipment:generate_components')
+      if (!mayGenerate) {
+        await pause()
+        return show(id)
+      }
+      await onTop()
+      const answer = await confirm({
+        title: t('equipmentForm.generateConfirmTitle'),
+        message: t('equipmentForm.generateConfirmContent', { name: equipmentTitle(equipment) || id }),
+        ok: t('equipmentForm.generateConfirmOk'),
+        cancel: t('equipmentForm.generateConfirmCancel'),
+      })
+      await onTop()
+      if (answer === false) return show(id)
+      await pages.redirect('equipment-generate', { equipment_id: id, return_view_mode: returnTo })
+    },
+  }
+}
