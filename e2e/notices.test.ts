@@ -38,6 +38,29 @@ test('a notice shows on home as a banner and above other screens, and leads to i
   await expect(page.getByRole('heading', { name: '通知中心' })).toBeVisible()
 })
 
+/** As when the phone is locked, and when it wakes up. */
+const turn = (page: Page, state: 'hidden' | 'visible') =>
+  page.evaluate((next) => {
+    Object.defineProperty(document, 'visibilityState', { value: next, configurable: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  }, state)
+
+test('an order that was assigned while the phone slept shows on return, over any screen, and opens', async ({
+  page,
+}) => {
+  const connected = online(page)
+  await signIn(page, 'tech')
+  await connected
+  await page.getByRole('button', { name: '日历' }).tap()
+  await expect(page.getByRole('heading', { name: '任务日历' })).toBeVisible()
+  await turn(page, 'hidden')
+  await notify('work_order_assigned')
+  await page.waitForTimeout(300)
+  await turn(page, 'visible')
+  await page.getByRole('button', { name: /您被分配了新工单/ }).tap()
+  await expect(page.getByRole('dialog').getByRole('heading', { name: 'MG-01' })).toBeVisible()
+})
+
 test('a link waits for the right person', async ({ page }) => {
   const id = await notify('work_order_assigned')
   await signIn(page, 'demo', `/app/open/landing/${id}`)
@@ -48,5 +71,5 @@ test('a link waits for the right person', async ({ page }) => {
 test('a link opens its notification after the sign-in', async ({ page }) => {
   const id = await notify('approval_submit')
   await signIn(page, 'tech', `/app/open/landing/${id}`)
-  await expect(page.getByRole('heading', { name: '通知中心' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: '审批详情' })).toBeVisible()
 })

@@ -117,20 +117,14 @@ function showWaiting(): void {
   }
 }
 
-/** One line of at most `max` characters. */
-function truncateNoticeText(value: string | undefined, max: number): string {
-  const line = (value ?? '').replace(/\s+/g, ' ').trim()
-  return line.length > max ? `${line.slice(0, max - 1)}…` : line
-}
-
 /** A tap leads on by way of the notification center. */
 function showNativeTopNotice(notice: TopNotice): void {
   showNotice(
     {
-      title: truncateNoticeText(notice.title || notice.message, 48),
-      detail: truncateNoticeText(notice.detail, 78),
-      tag: truncateNoticeText(notice.tag || translate('tasks.noticeTag'), 10),
-      action: truncateNoticeText(notice.actionText || translate('tasks.noticeAction'), 12),
+      title: notice.title || notice.message || '',
+      detail: notice.detail ?? '',
+      tag: notice.tag || translate('tasks.noticeTag'),
+      action: notice.actionText || translate('tasks.noticeAction'),
       type: notice.type ?? 'success',
     },
     () => openNotificationsWithTarget(notice),

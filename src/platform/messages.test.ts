@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { loading, loadingText } from './loading'
-import { closeNotice, noticeBox, showNotice, shownNotice } from './notice'
+import { closeNotice, showNotice, shownNotice } from './notice'
 import { newScreen, stack, tell } from './pages'
 import { shownToast, toast } from './toast'
 
@@ -41,13 +41,4 @@ it('closes a notice after a tap or its time', () => {
   vi.advanceTimersByTime(4200)
   expect(shownNotice.value).toBeNull()
   closeNotice()
-})
-
-it.each([
-  [320, 296, 12],
-  [391, 367, 12],
-  [1024, 400, 312],
-  [280, 280, 12],
-])('places the notice in a window of %i px', (windowWidth, width, left) => {
-  expect(noticeBox(windowWidth, true)).toMatchObject({ width, left, height: 94 })
 })

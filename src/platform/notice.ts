@@ -10,21 +10,6 @@ export interface Notice {
   type: 'success' | 'warning'
 }
 
-/** Real pixels: the notice keeps its size on every screen. */
-export interface NoticeBox {
-  width: number
-  left: number
-  height: number
-  /** Where the row with the tag and the action stands. */
-  rowTop: number
-}
-
-export function noticeBox(windowWidth: number, hasDetail: boolean): NoticeBox {
-  const width = Math.min(Math.max(windowWidth - 24, 280), 400)
-  const left = Math.max(Math.round((windowWidth - width) / 2), 12)
-  return hasDetail ? { width, left, height: 94, rowTop: 68 } : { width, left, height: 74, rowTop: 48 }
-}
-
 export const shownNotice = shallowRef<(Notice & { onTap: () => void }) | null>(null)
 
 let timer: ReturnType<typeof setTimeout> | undefined
