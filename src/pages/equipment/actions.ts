@@ -1,5 +1,5 @@
 /** What the user does with an equipment: the popup with its drawers, and the ways to the other equipment screens. */
-import { startWork, useOverlayHost } from '@/composables/overlay-host'
+import { startWork, useOverlayHost, type OverlayHost } from '@/composables/overlay-host'
 import * as pages from '@/platform/pages'
 import type { Equipment } from '@/types'
 import { translate } from '@/utils/i18n'
@@ -20,7 +20,7 @@ export function useEquipmentHost(options: {
   deleted(equipment: Equipment): unknown
 }) {
   const { filters, view, deleted } = options
-  return useOverlayHost({
+  const host: OverlayHost = useOverlayHost({
     fetches: ['order', 'group'],
     start: startWork('equipment', canStartOrder),
     names: 'asSent',
@@ -40,6 +40,7 @@ export function useEquipmentHost(options: {
     },
     popup: {
       rowKeepsPopup: true,
+      closed: () => host.drawer.close(),
       edit(equipment_id) {
         saveFilters(filters, view())
         void pages.push('equipment-edit', { equipment_id })
@@ -52,4 +53,5 @@ export function useEquipmentHost(options: {
     },
     report: { hidesPopup: true },
   })
+  return host
 }
