@@ -1,6 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import * as store from '@/platform/store'
 import { RequestError } from '@/utils/request-error'
+import type { QueuedWrite } from './offline-queue'
+
+const upload = vi.hoisted(() => vi.fn())
+vi.mock('@/utils/request', () => ({ uploadWorkOrderFile: upload }))
 
 const url = '/api/v1/work-orders/WO-1/materials'
 const fields = ['part_id', 'quantity']
@@ -182,4 +186,52 @@ it('lets nobody wait in front of a silent server, and shows a late refusal in th
   await pass(wait(40_000))
   expect(await pass(OfflineStorage.getFailedRequests())).toMatchObject([{ error: 'closed' }])
   expect(await pass(OfflineStorage.getPendingRequests())).toMatchObject([{ retryCount: 0 }])
+})
+
+it('sends pictures before their write, each once, however often the network goes', async () => {
+  const { sendOrQueue } = await import('./offline-queue')
+  const { OfflineStorage } = await import('@/utils/offline-storage')
+  store.set('kalvio_tenant_id', 'pictures')
+  const files = ['a', 'b', 'c'].map((name) => ({
+    file: `local://${name}/${name}.jpg`,
+    kind: 'finding' as const,
+    field: 'photo_urls',
+  }))
+  const body = { description: 'crack', photo_urls: [] }
+  const write: QueuedWrite = {
+    url,
+    body,
+    type: 'extra_finding',
+    workOrderId: 'WO-1',
+    fields: ['description'],
+    files,
+  }
+  const taken = (_: string, file: string) => ({ url: `http://files/${file.slice(-5)}` })
+  const arrived: unknown[] = []
+  const post = async (sent: object) => arrived.push(sent)
+
+  upload.mockImplementationOnce(taken).mockRejectedValueOnce(new RequestError('network'))
+  expect(await pass(sendOrQueue(post, write))).toHaveProperty('queued')
+  upload.mockImplementationOnce(taken).mockRejectedValueOnce(new RequestError('too large', 413))
+  const auth = {
+    request: async (_: string, options?: { data: string }) => options && post(JSON.parse(options.data)),
+  }
+  await pass(OfflineStorage.syncOfflineRequests(auth))
+  expect(upload.mock.calls.map(([, file]) => file.slice(-5))).toEqual(['a.jpg', 'b.jpg', 'b.jpg', 'c.jpg'])
+  const photo_urls = ['http://files/a.jpg', 'http://files/b.jpg']
+  expect(arrived).toEqual([{ ...body, photo_urls }])
+
+  // A slow one goes on by itself: meanwhile nobody else sends it.
+  upload.mockImplementation(async (order: string, file: string) => {
+    await wait(50_000)
+    return taken(order, file)
+  })
+  const result = await pass(sendOrQueue(post, write))
+  await pass(wait(80_000))
+  expect(await pass(OfflineStorage.syncOfflineRequests(auth))).toMatchObject({ waitCount: 1 })
+  expect(await pass('ending' in result ? result.ending! : Promise.reject(result))).toMatchObject({
+    missing: 0,
+  })
+  expect(arrived).toHaveLength(2)
+  expect(await pass(OfflineStorage.getPendingRequests())).toEqual([])
 })

@@ -1,9 +1,9 @@
 /** Writes that must not get lost without a network. */
 import type { Off, OfflineRequest, OfflineRequestType, Owner, QueuedFile } from '@/types'
 import { statusOf } from '@/utils/failure'
-import { isRefusal } from '@/utils/offline-replay'
+import { isRefusal, sendPictures } from '@/utils/offline-replay'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { currentOwner } from '@/utils/owner'
+import { currentOwner, isAtWork } from '@/utils/owner'
 import { storedToken } from '@/utils/session-headers'
 
 export interface QueuedWrite {
@@ -14,7 +14,7 @@ export interface QueuedWrite {
   workOrderId: string
   /** What the rows of waiting writes show, beyond the body. */
   meta?: Record<string, unknown>
-  /** Pictures that are still on this device: the replay sends them first. */
+  /** Pictures that are still on this device: they go out first, and `send` gets the body with their addresses. */
   files?: QueuedFile[]
   /**
    * For a server that lists what was written under the same address: the fields that tell one record from another, the
@@ -23,9 +23,18 @@ export interface QueuedWrite {
   fields?: string[]
   /** Whether somebody was signed in when a series of writes began; without it this moment counts. */
   signedIn?: boolean
+  /** The phone has it: from now on the form needs no copy of its own, unless the server refuses it. */
+  kept?(): unknown
 }
 
-export type Sent<R> = { sent: R } | { queued: string } | { refused: unknown }
+/** `missing`: so many pictures were refused, or gone from the phone. */
+type Arrived<R> = { sent: R; missing?: number }
+
+export type Sent<R> =
+  | Arrived<R>
+  /** `ending`: it is still on its way, and this is how that ends. */
+  | { queued: string; ending?: Promise<Sent<R>> }
+  | { refused: unknown }
 
 /** Nobody waits longer in front of a form whose entry is safe already. */
 const patience = 8000
@@ -36,7 +45,10 @@ const patience = 8000
  * neither sent nor stored. After a few seconds of silence it counts as queued, and goes on by itself. `null` only stores
  * it: for the rest of a series, once the network is known to be gone.
  */
-export async function sendOrQueue<R>(send: (() => Promise<R>) | null, write: QueuedWrite): Promise<Sent<R>> {
+export async function sendOrQueue<R>(
+  send: ((body: Record<string, unknown>) => Promise<R>) | null,
+  write: QueuedWrite,
+): Promise<Sent<R>> {
   const { url, body, type, workOrderId, meta, files, fields } = write
   const owner = currentOwner()
   const signedIn = write.signedIn ?? Boolean(storedToken())
@@ -55,16 +67,20 @@ export async function sendOrQueue<R>(send: (() => Promise<R>) | null, write: Que
 
   // Stored before it goes out: the phone may close the app in the middle. A full device needn't keep it from going.
   const id = await keep().catch(() => '')
+  if (id) write.kept?.()
   const release = OfflineStorage.holdRequest(id)
   const entry: Entry = { id, owner, signedIn, keep, release, isLeft: false }
-  const ending = end(send(), entry)
+  const sending = files?.length
+    ? sendWithPictures(send, write, entry)
+    : send(body).then((reply) => ({ sent: reply }))
+  const ending = end(sending, entry)
   if (!id || !signedIn) return ending
   let timer: ReturnType<typeof setTimeout> | undefined
   const silence = new Promise<Sent<R>>((resolve) => {
     timer = setTimeout(() => {
       entry.isLeft = true
       release()
-      resolve({ queued: id })
+      resolve({ queued: id, ending })
     }, patience)
   })
   return Promise.race([ending, silence]).finally(() => clearTimeout(timer))
@@ -81,13 +97,28 @@ interface Entry {
   isLeft: boolean
 }
 
-async function end<R>(sending: Promise<R>, entry: Entry): Promise<Sent<R>> {
+async function sendWithPictures<R>(
+  send: (body: Record<string, unknown>) => Promise<R>,
+  { body, type, workOrderId, meta, files }: QueuedWrite,
+  { id, owner }: Entry,
+): Promise<Arrived<R>> {
+  const request = { body: JSON.stringify(body), metadata: { ...meta, type, workOrderId, files } }
+  const { body: complete, missing } = await sendPictures(request, async (done) => {
+    // With each step the time begins anew in which nobody else may send it.
+    const edit = () => ({ ...done, attempt: OfflineStorage.newAttempt() })
+    await OfflineStorage.changeRequest(id, edit, owner).catch(() => {})
+    if (!isAtWork(owner)) throw new Error('the user has changed')
+  })
+  return { sent: await send(JSON.parse(complete) as Record<string, unknown>), missing }
+}
+
+async function end<R>(sending: Promise<Arrived<R>>, entry: Entry): Promise<Sent<R>> {
   const { id, owner, release } = entry
   try {
-    const sent = await sending
+    const arrived = await sending
     // One that the device won't let go of is at least not sent again from here.
     if (id) await OfflineStorage.completeRequest(id, owner).then(release, () => {})
-    return { sent }
+    return arrived
   } catch (error) {
     if (!entry.signedIn || isRefusal(statusOf(error))) {
       if (entry.isLeft) await OfflineStorage.refuseRequest(id, error, owner)

@@ -25,7 +25,7 @@ async function send({ file, kind }: QueuedFile, workOrderId: string): Promise<st
  * `keep` stores how far it got: the next try goes on from there.
  */
 export async function sendPictures(
-  { body, metadata }: OfflineRequest,
+  { body, metadata }: Pick<OfflineRequest, 'body' | 'metadata'>,
   keep: (fields: Partial<OfflineRequest>) => Promise<unknown>,
 ): Promise<{ body: string; missing: number }> {
   const files = [...(metadata.files ?? [])]

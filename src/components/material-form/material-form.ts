@@ -240,6 +240,10 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     } else {
       tell(queued)
       await records.showWaiting()
+      void result.ending?.then((late) => {
+        if ('sent' in late) records.add(id, late.sent.items)
+        return records.showWaiting()
+      })
     }
     reset(options.keepCategory ? entry.category_id : '')
     saved(order)

@@ -9,7 +9,7 @@ import { system } from '@/platform/system'
 import type { WorkOrder } from '@/types'
 import { updateWorkOrderStatus } from '@/utils/api'
 import { writeLog } from '@/utils/log'
-import { currentOwner } from '@/utils/owner'
+import { currentOwner, isAtWork } from '@/utils/owner'
 import { storedToken } from '@/utils/session-headers'
 import { isOneOf } from '@/vocabulary/word'
 import type { ChecklistItem } from './checklist/item'
@@ -120,10 +120,7 @@ export function useInspectionCore(): InspectionCore {
   }
 
   /** Nothing goes out under somebody else's name: meanwhile another may have signed in, or the tenant have changed. */
-  const isOwn = () => {
-    const { userId, tenantId } = currentOwner()
-    return storedToken() !== '' && userId === owner.userId && tenantId === owner.tenantId
-  }
+  const isOwn = () => storedToken() !== '' && isAtWork(owner)
 
   async function sendUnsent(id: string): Promise<Sending> {
     const inspection = opened.get(id)

@@ -1,0 +1,65 @@
+/** Spare parts that are used up during an inspection. */
+import { computed, ref } from 'vue'
+import { useMaterialForm } from '@/components/material-form/material-form'
+import { useBookedMaterials } from '@/composables/booked-materials'
+import { useReload } from '@/composables/reload'
+import type { MaterialRecord, WorkOrder } from '@/types'
+import { showSizedToast } from '@/utils/sized-toast'
+import type { InspectionCore } from '../core'
+import { inspectionMaterialTexts } from './texts'
+
+export function useInspectionMaterials({ current, addPart }: Pick<InspectionCore, 'current' | 'addPart'>) {
+  const isOpen = ref(false)
+  const records = useBookedMaterials()
+  const target = computed(
+    (): WorkOrder | null =>
+      current.value && { ...current.value.state.order, work_order_id: current.value.id },
+  )
+  /** Those of the former order go at once. */
+  const rows = computed(() => records.rows.filter((record) => record._source_wo_id === current.value?.id))
+  const load = async () => {
+    if (current.value) await records.show([current.value.id])
+  }
+  useReload({ load, renew: load, failed: computed(() => records.failed) }, { onReturn: true })
+
+  addPart('materials', {
+    read: () => rows.value.filter((record) => !record.offline),
+    show: (kept) => kept && records.recall(current.value!.id, kept as MaterialRecord[]),
+    load,
+  })
+
+  const form = useMaterialForm({
+    target: () => target.value,
+    records,
+    texts: inspectionMaterialTexts,
+    meta: (entry) => ({ replaceQuotationItemId: entry.replace_quotation_item_id }),
+    partFields: { numbers: ['part_no', 'part_number'], freeParts: true },
+    replacedInItems: true,
+    keepBatch: true,
+    // The drawer stays open for the next part.
+    saved: () => {},
+    tell: (title, look) => showSizedToast({ title, ...look }),
+  })
+
+  return {
+    isOpen,
+    target,
+    rows,
+    records,
+    form,
+    /** Not once the order is completed. */
+    mayAdd: computed(() => Boolean(current.value && !current.value.readOnly)),
+    load,
+    openMaterialModal(): void {
+      isOpen.value = true
+      void load()
+      void form.open()
+    },
+    closeMaterialModal(): void {
+      isOpen.value = false
+      form.close()
+    },
+  }
+}
+
+export type InspectionMaterials = ReturnType<typeof useInspectionMaterials>
