@@ -20,12 +20,18 @@ export function useInspectionMaterials({ current, addPart }: Pick<InspectionCore
   const load = async () => {
     if (current.value) await records.show([current.value.id])
   }
+  /** In the cellar, where the part is changed, nobody can ask for the list of parts any more. */
+  const loadWithLists = async () => {
+    await load()
+    if (mayAdd.value) form.completeLists()
+  }
+  const mayAdd = computed(() => Boolean(current.value && !current.value.readOnly))
   useReload({ load, renew: load, failed: computed(() => records.failed) }, { onReturn: true })
 
   addPart('materials', {
     read: () => rows.value.filter((record) => !record.offline),
     show: (kept) => kept && records.recall(current.value!.id, kept as MaterialRecord[]),
-    load,
+    load: loadWithLists,
   })
 
   const form = useMaterialForm({
@@ -48,7 +54,7 @@ export function useInspectionMaterials({ current, addPart }: Pick<InspectionCore
     records,
     form,
     /** Not once the order is completed. */
-    mayAdd: computed(() => Boolean(current.value && !current.value.readOnly)),
+    mayAdd,
     load,
     openMaterialModal(): void {
       isOpen.value = true
