@@ -6,7 +6,11 @@ const dialog = (page: Page) => page.getByRole('dialog').last()
 async function openInspection(page: Page) {
   await page.locator('.pending .card', { hasText: 'QD-01 桥式起重机 月度点检' }).tap()
   await dialog(page).getByRole('button', { name: '点检' }).tap()
-  await page.getByRole('button', { name: /^(开始|继续)点检$/ }).tap()
+  const next = page.getByRole('button', { name: /^(开始|继续)点检$/ })
+  await next.waitFor()
+  // It stands where the finger still is: a tap at once would count as a second one.
+  await page.waitForTimeout(400)
+  await next.tap()
   await page.locator('.item').first().waitFor()
 }
 const openFinding = (page: Page) => page.getByRole('button', { name: '添加发现' }).tap()
@@ -19,11 +23,9 @@ test('a finding with its photo and a part, entered in a cellar, outlive the app 
   await page.evaluate(async () => {
     while (!navigator.serviceWorker.controller) await new Promise((resolve) => setTimeout(resolve, 50))
   })
-  const lists = ['spare-parts/options', 'storage-locations/options'].map((path) =>
-    page.waitForResponse((reply) => reply.url().includes(path)),
-  )
+  // What a booking will need has been read.
+  await page.waitForLoadState('networkidle')
   await openInspection(page)
-  await Promise.all(lists)
   await context.setOffline(true)
 
   await openFinding(page)
@@ -53,13 +55,13 @@ test('a finding with its photo and a part, entered in a cellar, outlive the app 
   const again = await context.newPage()
   await again.goto('/')
   await again.locator('[data-screen=index]').waitFor()
-  await context.setOffline(false)
   await openInspection(again)
   await expect(again.getByText('井道照明损坏')).toHaveCount(1)
   await openFinding(again)
   await expect(dialog(again).getByLabel('问题描述')).toHaveValue('底坑积水')
   await dialog(again).getByRole('button', { name: '取消' }).tap()
   await again.goto('/')
+  await context.setOffline(false)
   await again.getByRole('navigation').getByText('我的').tap()
   await again.getByRole('button', { name: /离线数据/ }).tap()
   await again.getByRole('button', { name: '立即同步' }).tap()

@@ -22,8 +22,6 @@ export interface BookedMaterials {
   show(orderIds: readonly string[], maxAge?: number): Promise<void>
   /** What waits now, beside the records that are shown. */
   showWaiting(): Promise<void>
-  /** What this phone remembers of an order, until the server is heard. */
-  recall(orderId: string, rows: readonly MaterialRecord[]): void
   /** The server has saved these records, and perhaps changed others. */
   add(orderId: string, saved: unknown): void
 }
@@ -66,10 +64,6 @@ export function useBookedMaterials(): BookedMaterials {
       ])
     },
     showWaiting,
-    recall(orderId: string, rows: readonly MaterialRecord[]) {
-      const { value, set } = ofOrder(orderId)
-      if (!value.value) set([...rows])
-    },
     add(orderId: string, saved: unknown) {
       const { value, set, renew } = ofOrder(orderId)
       const merge = () => set(mergeMaterials(value.value ?? [], readMaterials(saved)))

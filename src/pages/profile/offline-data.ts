@@ -46,8 +46,9 @@ export function describeDraft(draft: Pick<OfflineDraft, 'id' | 'data' | 'timesta
     firstText(data, ['workOrder.work_order_id', 'title']) ||
     (isReport(draft) ? t('repair.quickRepair') : id.replace('inspection_', ''))
   const equipment = firstText(data, ['workOrder.equipment_name', 'equipment.name'])
+  const kind = id.startsWith('finding_') ? ` [${t('profile.extraFinding')}]` : ''
   const time = timestamp ? ` (${formatTime(timestamp, 'monthMinute').replace('-', '/')})` : ''
-  return (order || t('common.unknown')) + (equipment && ` - ${equipment}`) + time
+  return (order || t('common.unknown')) + (equipment && ` - ${equipment}`) + kind + time
 }
 
 export interface WaitingLines {

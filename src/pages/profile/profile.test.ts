@@ -60,6 +60,7 @@ describe('waiting work', () => {
     const timestamp = new Date(2025, 11, 20, 16, 25).getTime()
     const data = { workOrder: { work_order_id: 'WO-9', equipment_name: '1号梯' } }
     expect(describeDraft({ id: 'inspection_x', data, timestamp })).toBe('WO-9 - 1号梯 (12/20 16:25)')
+    expect(describeDraft({ id: 'finding_WO-9', data, timestamp: 0 })).toBe('WO-9 - 1号梯 [额外发现]')
     expect(describeDraft({ id: 'inspection_WO-3', data: {}, timestamp: 0 })).toBe('WO-3')
     const report = { title: '吊钩晃动', equipment: { name: '1号吊' } }
     expect(describeDraft({ id: 'repair_1', data: report, timestamp: 0 })).toBe('吊钩晃动 - 1号吊')

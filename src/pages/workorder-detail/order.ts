@@ -7,6 +7,8 @@ import { getWorkOrder, getWorkOrderAttachments } from '@/utils/api'
 import { storedUser } from '@/utils/current-user'
 import { statusOf } from '@/utils/failure'
 import { writeLog } from '@/utils/log'
+import { isRefusal } from '@/utils/offline-replay'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { firstOf, firstText, readList } from '@/utils/replies'
 import { resolveFileUrl } from '@/utils/server-address'
 import { detailApproval } from '@/vocabulary/approval-status'
@@ -84,6 +86,7 @@ export function closedOrder(
 }
 
 export function useOrder(id: string) {
+  const cached = () => OfflineStorage.getCachedWorkOrder(id).catch(() => null)
   /** Null: there is no such order. */
   const load = useLoad<WorkOrder | null>(async () => {
     if (!id) return null
@@ -92,6 +95,9 @@ export function useOrder(id: string) {
     } catch (error) {
       if (statusOf(error) === 404) return null
       writeLog('error', 'pages/workorder-detail', '加载工单详情失败:', error)
+      // In a cellar an inspection that was begun is reached from here.
+      const known = isRefusal(statusOf(error)) || load.value.value ? null : await cached()
+      if (known) load.set(known)
       throw error
     }
   })

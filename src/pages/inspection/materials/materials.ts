@@ -3,7 +3,7 @@ import { computed, ref } from 'vue'
 import { useMaterialForm } from '@/components/material-form/material-form'
 import { useBookedMaterials } from '@/composables/booked-materials'
 import { useReload } from '@/composables/reload'
-import type { MaterialRecord, WorkOrder } from '@/types'
+import type { WorkOrder } from '@/types'
 import { showSizedToast } from '@/utils/sized-toast'
 import type { InspectionCore } from '../core'
 import { inspectionMaterialTexts } from './texts'
@@ -20,19 +20,11 @@ export function useInspectionMaterials({ current, addPart }: Pick<InspectionCore
   const load = async () => {
     if (current.value) await records.show([current.value.id])
   }
-  /** In the cellar, where the part is changed, nobody can ask for the list of parts any more. */
-  const loadWithLists = async () => {
-    await load()
-    if (mayAdd.value) form.completeLists()
-  }
   const mayAdd = computed(() => Boolean(current.value && !current.value.readOnly))
   useReload({ load, renew: load, failed: computed(() => records.failed) }, { onReturn: true })
 
-  addPart('materials', {
-    read: () => rows.value.filter((record) => !record.offline),
-    show: (kept) => kept && records.recall(current.value!.id, kept as MaterialRecord[]),
-    load: loadWithLists,
-  })
+  // The phone keeps the records by itself: an order's snapshot needn't.
+  addPart('materials', { read() {}, show() {}, load })
 
   const form = useMaterialForm({
     target: () => target.value,
