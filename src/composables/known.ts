@@ -5,7 +5,7 @@
 import { readonly, ref, shallowRef, type Ref, type ShallowRef } from 'vue'
 import { statusOf } from '@/utils/failure'
 import { writeLog } from '@/utils/log'
-import { keepList, keptList } from '@/utils/offline-copies'
+import { keepReply, keptReply } from '@/utils/offline-copies'
 import { isRefusal } from '@/utils/offline-replay'
 import { currentOwner } from '@/utils/owner'
 
@@ -42,14 +42,14 @@ export function newKnown<T>(ask: () => Promise<T>, kept = ''): Known<T> {
       value.value = found
       readAt = Date.now()
       failed.value = false
-      if (kept) keepList(kept, found, owner)
+      if (kept) keepReply(kept, found, owner)
     } catch (error) {
       writeLog('warn', 'composables/known', '[Known] not read:', error)
       if (number !== requests) return
       failed.value = true
       // Who may no longer see it doesn't see the older one either.
       if (isRefusal(statusOf(error))) value.value = undefined
-      else if (kept) value.value ??= await keptList<T>(kept, owner)
+      else if (kept) value.value ??= await keptReply<T>(kept, owner)
       if (number !== requests) return
     }
     running = null

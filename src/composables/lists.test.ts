@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import * as bus from '@/platform/bus'
 import * as store from '@/platform/store'
 import { shownToast } from '@/platform/toast'
-import { keptList } from '@/utils/offline-copies'
+import { keptReply } from '@/utils/offline-copies'
 import { RequestError } from '@/utils/request-error'
 import { useBusy } from './busy'
 import { useLatest } from './latest'
@@ -195,7 +195,7 @@ describe('a list that is kept', () => {
     }
     const first = open()
     first.waiting[0]!.give(page(['a']))
-    await vi.waitFor(async () => expect(await keptList('tasks')).toBeDefined())
+    await vi.waitFor(async () => expect(await keptReply('tasks')).toBeDefined())
 
     const { list, waiting } = open()
     await vi.waitFor(() => expect(list.rows.value).toEqual(['a']))

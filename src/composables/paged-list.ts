@@ -1,9 +1,5 @@
-import { computed, ref, type ComputedRef } from 'vue'
+import { computed, type ComputedRef } from 'vue'
 import { toast } from '@/platform/toast'
-import { statusOf } from '@/utils/failure'
-import { keepList, keptList } from '@/utils/offline-copies'
-import { isRefusal } from '@/utils/offline-replay'
-import { currentOwner } from '@/utils/owner'
 import { useLoad } from './load'
 
 export interface Page<T> {
@@ -23,10 +19,7 @@ export interface PagedListOptions<T> {
    * another choice stay until its own are there, and a further page then begins anew.
    */
   narrowed?(): unknown
-  /**
-   * Names the list for the next start of the app, '' for one that isn't kept: its first page shows until the server has
-   * answered, and without a network.
-   */
+  /** Names the list for the next start of the app; see `useLoad`. */
   kept?(): string
   /** Fetches what the rows need before they are shown. */
   prepare?(rows: T[]): Promise<void>
@@ -92,16 +85,12 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
   } = options
   let renewal: Promise<unknown> | null = null
   let isOwed = false
-  /** What is shown was read before the app was closed, or before a load that failed. */
-  const isOld = ref(false)
 
   const state = useLoad<Shown<T>, [Wanted]>(read, {
     about,
+    kept,
+    revive: async ({ rows }) => prepare?.(rows),
     failed(error, wanted) {
-      // Who may no longer see them doesn't see the older ones either.
-      if (isOld.value && isRefusal(statusOf(error)))
-        state.set({ rows: [], more: false, page: 1, narrowed: narrowed?.() })
-      if (wanted !== 'more') isOld.value = true
       const text = failed?.(error, wanted !== 'more')
       if (text) toast(text)
     },
@@ -122,27 +111,12 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
   async function read(wanted: Wanted): Promise<Shown<T>> {
     const before = outdated.value ? undefined : shown()
     if (wanted === 'more' && before) return joined(before, await readPage(before.page + 1))
-    const name = kept?.()
-    const owner = currentOwner()
-    if (name && !before) void showKept(name)
     let fresh = await readPage(1)
-    isOld.value = false
-    if (name) keepList(name, fresh, owner)
     if (wanted !== 'shown' || !before) return fresh
     // Each page tells whether there is another one.
     // oxlint-disable-next-line no-await-in-loop
     while (fresh.more && !reaches(fresh, before)) fresh = joined(fresh, await readPage(fresh.page + 1))
     return withRest(fresh, before)
-  }
-
-  async function showKept(name: string): Promise<void> {
-    const { tenantId } = currentOwner()
-    const old = await keptList<Shown<T>>(name)
-    await prepare?.(old?.rows ?? [])
-    if (!old || shown() || name !== kept?.() || tenantId !== currentOwner().tenantId) return
-    if (isRefusal(statusOf(state.error.value))) return
-    isOld.value = true
-    state.set(old)
   }
 
   const reaches = (fresh: Shown<T>, before: Shown<T>) =>
@@ -195,7 +169,7 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
     error: state.error,
     hasMore,
     outdated,
-    older: computed(() => isOld.value && !state.loading.value && Boolean(shown()?.rows.length)),
+    older: computed(() => state.older.value && Boolean(shown()?.rows.length)),
     empty: computed(() => !state.loading.value && shown()?.rows.length === 0),
     idOf: id,
     load: async () => void (await state.load('first')),

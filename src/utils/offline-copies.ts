@@ -67,13 +67,13 @@ export async function cleanExpiredCache(maxAge = week): Promise<void> {
 // --- Lists as they were read last: a screen shows them until the server answers, and without a network
 
 /** Nobody waits for it, and a full device does without. */
-export function keepList(name: string, value: unknown, owner: Owner = currentOwner()): void {
+export function keepReply(name: string, value: unknown, owner: Owner = currentOwner()): void {
   database
     .change((open) => open(lists, owner).put(name, { value: cleanDataForStorage(value) }))
     .catch((error: unknown) => log('warn', 'list not kept:', name, error))
 }
 
-export async function keptList<T>(name: string, owner: Owner = currentOwner()): Promise<T | undefined> {
+export async function keptReply<T>(name: string, owner: Owner = currentOwner()): Promise<T | undefined> {
   try {
     return (await database.read((open) => open(lists, owner).get(name)))?.value as T | undefined
   } catch (error) {

@@ -8,7 +8,7 @@ import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { keepList } from '@/utils/offline-copies'
+import { keepReply } from '@/utils/offline-copies'
 import { currentOwner } from '@/utils/owner'
 import { readList } from '@/utils/replies'
 
@@ -49,7 +49,7 @@ const kept = 'equipment to report'
 export async function fetchEquipmentAhead(): Promise<void> {
   const owner = currentOwner()
   await readPage(1).then(
-    (page) => keepList(kept, { ...page, page: 1 }, owner),
+    (page) => keepReply(kept, { ...page, page: 1 }, owner),
     log('equipment not fetched ahead'),
   )
 }

@@ -30,11 +30,11 @@ export interface SopDocument {
 
 const titleFields = ['source_title', 'knowledge_title', 'title', 'name', 'source_name', 'source_id']
 const sourceFields = ['pdf_download_url', 'pdf_url', 'source_url', 'source_link', 'url']
-const addressFields = ['url', 'file_url', 'fileUrl', 'download_url', 'path']
+export const addressFields = ['url', 'file_url', 'fileUrl', 'download_url', 'path']
 const nameFields = ['name', 'filename', 'original_filename']
 
 const text = (key: string) => translate(`workorderDetail.sop.${key}`)
-const namesPdf = (name: string) => /\.pdf($|[?#])/i.test(name)
+export const namesPdf = (name: string) => /\.pdf($|[?#])/i.test(name)
 
 function readAttachment(entry: unknown, position: number): Attachment {
   const url = resolveFileUrl(typeof entry === 'string' ? entry : firstText(entry, addressFields))

@@ -1,13 +1,27 @@
 import type { FavoriteTarget, FavoriteType, WorkOrder } from '@/types'
 import { path, query } from '../address'
 import { apiRequest } from '../request'
-import type { Reply } from './replies'
+
+export interface FavoriteEntry {
+  favorite_id: string
+  /** One of `FavoriteType`, or a kind that this version doesn't know. */
+  target_type: string
+  target_id?: string
+  target_title?: string
+  target_metadata?: Record<string, unknown> | null
+}
 
 export interface WorkbenchOverview {
-  pending_work_orders?: { items?: WorkOrder[]; total?: number }
-  stats?: Reply
-  recent_completed?: unknown
-  favorites?: unknown
+  pending_work_orders?: { items?: WorkOrder[]; total?: number; overdue_count?: number } | null
+  stats?: {
+    total_assigned?: number
+    total_pending?: number
+    total_completed?: number
+    completion_rate?: number
+    on_time_rate?: number
+  } | null
+  recent_completed?: { items?: WorkOrder[] } | null
+  favorites?: { items?: FavoriteEntry[] } | null
 }
 
 export const getWorkbenchOverview = () => apiRequest<WorkbenchOverview>('/api/v1/workbench/overview')
