@@ -8,7 +8,7 @@ import { writeLog } from '@/utils/log'
 import type { EquipmentView } from './view'
 
 export interface TargetOptions {
-  /** Of the screen's first load, whether it succeeds or not. */
+  /** The view's first load, whether it succeeds or not. */
   loaded: Promise<unknown>
   view(): EquipmentView | null
   open(record: Equipment): unknown
