@@ -1,10 +1,11 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import * as bus from '@/platform/bus'
 import * as store from '@/platform/store'
 import { shownToast } from '@/platform/toast'
 import * as updater from '@/platform/updater'
 import type { UpdatePrompt } from '@/types'
 import { checkAppUpdate } from './app-update'
+import { ensureTexts, initLocale } from './i18n'
 
 const request = vi.hoisted(() => vi.fn())
 const read = vi.hoisted(() => vi.fn())
@@ -29,6 +30,11 @@ const prompts: UpdatePrompt[] = []
 const steps: unknown[] = []
 const hour = 3_600_000
 
+beforeAll(async () => {
+  store.set('kalvio_language', 'zh-CN')
+  await initLocale()
+  await ensureTexts()
+})
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout'] })
   prompts.length = 0

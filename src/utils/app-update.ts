@@ -11,6 +11,7 @@ import { system } from '@/platform/system'
 import { toast } from '@/platform/toast'
 import * as updater from '@/platform/updater'
 import type { Off, UpdatePrompt } from '@/types'
+import { translate } from './i18n'
 import { writeLog } from './log'
 import { defaultServerAddress } from './server-address'
 
@@ -60,28 +61,28 @@ export async function checkAppUpdate({ silent = true }: { silent?: boolean } = {
   }
   if (!updater.supported) {
     log('log', 'no package updates on this device')
-    tell('该功能仅支持 Android')
+    tell(translate('update.androidOnly'))
     return
   }
-  const done = silent ? undefined : loading('检查中...')
+  const done = silent ? undefined : loading(translate('update.checking'))
   try {
     const reply = await request({ url: `${downloads}version.json?t=${Date.now()}` })
     done?.()
     if (reply.status !== 200 || !reply.body) {
       log('warn', 'feed answered', reply.status)
-      tell('检查更新失败')
+      tell(translate('update.checkFailed'))
       return
     }
     const latest = readFeed(reply.body)
     if (!latest) {
       log('warn', 'feed is unreadable')
-      tell('检查更新失败：返回数据异常')
+      tell(translate('update.unreadable'))
       return
     }
     const installed = getLocalAppVersion().code
     if (latest.versionCode <= installed) {
       log('log', 'up to date')
-      tell('已是最新版本', { icon: 'success', duration: 1800 })
+      tell(translate('update.upToDate'), { icon: 'success', duration: 1800 })
       return
     }
     const isForce = isCompulsory(latest, installed)
@@ -91,7 +92,7 @@ export async function checkAppUpdate({ silent = true }: { silent?: boolean } = {
   } catch (error) {
     done?.()
     log('error', 'feed did not answer:', error)
-    tell('网络异常，无法检查更新')
+    tell(translate('update.checkOffline'))
   }
 }
 
@@ -141,7 +142,7 @@ export async function downloadAndInstallUpdate(latest: LatestVersion): Promise<v
   bus.emit('app-update:download-start', { url })
   try {
     if (!updater.supported) {
-      bus.emit('app-update:download-error', { message: '运行环境异常，请重启后重试' })
+      bus.emit('app-update:download-error', { message: translate('update.restartFirst') })
       return
     }
     let reportedAt = 0
@@ -151,13 +152,13 @@ export async function downloadAndInstallUpdate(latest: LatestVersion): Promise<v
       const percent = Math.floor((downloaded * 100) / total)
       bus.emit('app-update:download-progress', { percent, downloaded, total })
     })
-    if (status !== 200) throw new Error(`下载失败 (HTTP ${status})`)
+    if (status !== 200) throw new Error(translate('update.downloadFailed', { status }))
     const bytes = await files.read(file, 'bytes')
     const size = bytes.length
     bus.emit('app-update:download-progress', { percent: 100, downloaded: size, total: size })
     if (!isWholePackage(bytes)) {
       await files.remove(file)
-      throw new Error('安装包不完整，请重新下载')
+      throw new Error(translate('update.incomplete'))
     }
     bus.emit('app-update:installing')
     await updater.install(file)

@@ -10,6 +10,7 @@ import {
   isStartInspection,
 } from './inspection-types'
 import { approvalPriority, detailPriority, drawerPriority, listPriority } from './priority'
+import { vocabulary } from './vocabulary'
 
 describe('words that screens read differently', () => {
   it.each([
@@ -102,6 +103,28 @@ describe('health, options, risks', () => {
       'hot_work',
       '粉尘',
     ])
+  })
+})
+
+describe('a vocabulary', () => {
+  it('shows a listed word by its text or as it was sent, and any other as it came', () => {
+    const words = vocabulary(
+      { open: { key: 'no.text', tone: 'info', sent: ['开'] }, shut: {} },
+      { form: (sent) => sent.trim().toLowerCase() },
+    )
+    expect([' 开 ', 'Shut', 'constructor', null].map(words.tag)).toEqual([
+      words.named('open'),
+      { text: 'Shut', tone: 'neutral' },
+      { text: 'constructor', tone: 'neutral' },
+      { text: '', tone: 'neutral' },
+    ])
+    expect([words.is('开', 'open'), words.is('constructor', 'open', 'shut')]).toEqual([true, false])
+  })
+
+  it('counts every other word as its fallback, and can hide them', () => {
+    const closed = vocabulary({ on: {}, off: {} }, { fallback: 'off' })
+    expect(['on', 'toString', undefined].map(closed.read)).toEqual(['on', 'off', 'off'])
+    expect(vocabulary({ on: {} }, { others: 'hidden' }).tag('odd').text).toBe('')
   })
 })
 

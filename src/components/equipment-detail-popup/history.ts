@@ -2,16 +2,17 @@
 import type { HistoryRow, HistoryTab } from '@/composables/overlay-host/equipment-popup'
 import type { HistorySummary } from '@/utils/api'
 import { asWritten, grouped } from '@/utils/format'
-import { translate as t } from '@/utils/i18n'
+import { getCurrentLocale, translate as t } from '@/utils/i18n'
 import { firstText } from '@/utils/replies'
 import { historyStatus } from '@/vocabulary/order-status'
 import type { Tag } from '@/vocabulary/vocabulary'
 
-/** Chinese words have their colour, and are shown as they came. */
+/** A Chinese reader sees Chinese words as they came. */
 export function rowTag({ status }: HistoryRow): Tag {
   const sent = String(status ?? '').trim()
   const tag = historyStatus.tag(sent)
-  return /[a-z]/i.test(sent) ? tag : { ...tag, text: sent || '-' }
+  const stands = getCurrentLocale() === 'zh-CN' && !/[a-z]/i.test(sent)
+  return { ...tag, text: (stands ? sent : tag.text) || '-' }
 }
 
 /** The order that used a part heads its row; the part stands below, by its number rather than its name. */

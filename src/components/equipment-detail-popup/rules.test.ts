@@ -127,7 +127,7 @@ describe('custom fields', () => {
 
 test.each([
   ['PROCESSING', 'In Progress', 'info'],
-  ['已完成', '已完成', 'success'],
+  ['已完成', 'Completed', 'success'],
   [' Closed ', 'Close', 'danger'],
   ['', '-', 'neutral'],
 ])('the history shows "%s" as "%s"', (status, text, tone) =>
