@@ -204,12 +204,8 @@ const sizes: Record<string, string[]> = {
 }
 
 export const models: Model[] = [
-  ...allKinds.flatMap(({ code, model, names }) =>
-    [model, `${model}-G`].map((one, index) => ({
-      code: one,
-      name: names[0] + (index ? '（改进型）' : ''),
-      type_id: `TYPE-${code}`,
-    })),
+  ...allKinds.flatMap(({ code, model }) =>
+    [model, `${model}-G`].map((name) => ({ code: name, name, type_id: `TYPE-${code}` })),
   ),
   ...types
     .filter((one) => one.parent_id)

@@ -1,10 +1,11 @@
 /** The form of an equipment, new or known: what it holds, what is still wrong with it, and saving it. */
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { useBusy } from '@/composables/busy'
 import { known } from '@/composables/known'
 import { useLoad } from '@/composables/load'
 import { useSureWrite } from '@/composables/sure-write'
 import type { Page } from '@/platform/pages'
+import { system } from '@/platform/system'
 import { toast } from '@/platform/toast'
 import type { CustomField } from '@/records/custom-fields'
 import type { Equipment } from '@/types'
@@ -92,6 +93,12 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
     state.value = hasLists && (isNew || found) ? 'ready' : 'failed'
     untouched.value = content()
   }
+
+  onScopeDispose(
+    system.onNetwork((online) => {
+      if (online && state.value === 'failed') void load()
+    }),
+  )
 
   // --- What is wrong with it
 

@@ -113,7 +113,9 @@ export function useLeaving(page: pages.Page, returnTo: ViewMode) {
       })
       await onTop()
       if (answer === false) return show(id)
-      await pages.redirect('equipment-generate', { equipment_id: id, return_view_mode: returnTo })
+      await pages
+        .redirect('equipment-generate', { equipment_id: id, return_view_mode: returnTo })
+        .catch(() => show(id))
     },
   }
 }
