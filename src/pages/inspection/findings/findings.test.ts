@@ -47,6 +47,7 @@ const shown = () => findings.rows.value.map((row) => [row.description, Boolean(r
 
 beforeAll(() => ensureTexts())
 beforeEach(async () => {
+  vi.clearAllMocks()
   vi.spyOn(console, 'warn').mockReturnValue()
   store.set('kalvio_token', 'T')
   store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
@@ -88,8 +89,11 @@ it('records a finding once, with the photos that the server takes', async () => 
 
 it('tells why the server refuses a finding, and keeps what was written, also when the app is closed', async () => {
   sent.request.mockRejectedValue(new RequestError('order is closed', 409))
-  await write('crack')
+  sent.upload.mockResolvedValue({ url: 'http://files/a.jpg' })
+  await write('crack', ['local://a/a.jpg'])
   await findings.submitFinding()
+  await findings.submitFinding()
+  expect(sent.upload).toHaveBeenCalledOnce()
   expect(shownToast.value?.text).toBe('order is closed')
   expect(findings.isOpen.value).toBe(true)
   await settled()

@@ -11,6 +11,7 @@ import { failureText } from '@/utils/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
+import { readList } from '@/utils/replies'
 import { showSizedToast } from '@/utils/sized-toast'
 import type { InspectionCore } from '../core'
 import { useBegunFinding } from './begun-finding'
@@ -59,7 +60,8 @@ export function useFindings({ current, addPart }: Pick<InspectionCore, 'current'
       const { sent, missing } = result
       if (missing) showSizedToast(t('inspection.findingPhotosMissing', { count: missing }))
       else showSizedToast({ title: t('inspection.findingRecorded'), icon: 'success' })
-      if (orderId === shownId()) saved.set([...(saved.value.value ?? []), sent])
+      const others = (saved.value.value ?? []).filter((row) => row.finding_id !== sent.finding_id)
+      if (orderId === shownId()) saved.set([...others, sent])
     } else if ('refused' in result) {
       writeLog('warn', 'pages/inspection', '[Inspection] finding refused:', orderId, result.refused)
       showSizedToast(
@@ -77,8 +79,13 @@ export function useFindings({ current, addPart }: Pick<InspectionCore, 'current'
     if (!writing?.finding.description) return void showSizedToast(t('inspection.enterDescription'))
     const { finding, workOrder } = writing
     const id = workOrder.work_order_id
+    let sentPhotos: string[] = []
+    const send = (body: Record<string, unknown>) => {
+      sentPhotos = readList(body.photo_urls)
+      return post(id, body)
+    }
     try {
-      const result = await sendOrQueue((body) => post(id, body), {
+      const result = await sendOrQueue(send, {
         url: addressOf(id),
         body: findingBody(finding, workOrder.equipment_id),
         type: 'extra_finding',
@@ -89,7 +96,11 @@ export function useFindings({ current, addPart }: Pick<InspectionCore, 'current'
         kept: () => begun.handOver(writing),
       })
       follow(id, result)
-      if ('refused' in result) return await begun.takeBack(writing)
+      if ('refused' in result) {
+        // The server has them: changed and sent again, the finding needn't bring them a second time.
+        if (sentPhotos.length === finding.photos.length) finding.photos = sentPhotos
+        return await begun.takeBack(writing)
+      }
     } catch (error) {
       writeLog('error', 'pages/inspection', '[Inspection] finding neither sent nor kept:', id, error)
       return void showSizedToast(t('inspection.submitFailed'))
