@@ -1,0 +1,136 @@
+/** What is signed: the work of one day, by the customer, the technician or both. */
+import { computed, reactive, ref, watch } from 'vue'
+import { useBusy } from '@/composables/busy'
+import { useLoad } from '@/composables/load'
+import { usePause } from '@/composables/pause'
+import { askToDiscard, useUnsaved } from '@/composables/unsaved'
+import { toast } from '@/platform/toast'
+import { addSignature, getSignatureCards } from '@/utils/api'
+import { getStoredUserId } from '@/utils/current-user'
+import type { PendingSignatureGroup, ServiceDay, ServiceSignatureRecord } from '@/utils/endpoints/signatures'
+import { todayYmd } from '@/utils/format'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { reason, t } from './texts'
+
+export type Signer = 'customer' | 'technician'
+
+const newForm = () => ({
+  customer_id: '',
+  technician_id: getStoredUserId() ?? '',
+  service_date: todayYmd(),
+  signer: '',
+  remarks: '',
+  /** The signatures as data URLs. */
+  customer: '',
+  technician: '',
+})
+
+export function useSignForm() {
+  const form = reactive(newForm())
+  /** Whose work it is was settled before, and this names them. */
+  const locked = ref<PendingSignatureGroup | ServiceSignatureRecord | null>(null)
+  /** The customer has signed this record; only the technician is missing. */
+  const record = ref<ServiceSignatureRecord | null>(null)
+  const { busy, run } = useBusy()
+
+  const day = (): ServiceDay => ({
+    customer_id: form.customer_id,
+    technician_id: form.technician_id,
+    service_date: form.service_date,
+  })
+  const isWhole = () => Object.values(day()).every(Boolean)
+  const cards = useLoad(async () => (isWhole() ? getSignatureCards(day()) : []), {
+    about: () => JSON.stringify(day()),
+    failed: (error) => writeLog('warn', 'pages/service-signature', '[ServiceSignature] no cards', error),
+  })
+  const pause = usePause(() => cards.load(), 200)
+  const isSigned = computed(() => Boolean(form.customer || form.technician))
+  useUnsaved(() => isSigned.value && !busy.value)
+
+  watch(
+    () => JSON.stringify(day()),
+    () => {
+      if (locked.value) return
+      // They were given for another list.
+      form.customer = form.technician = ''
+      cards.clear()
+      pause.begin()
+    },
+  )
+
+  function open(of: PendingSignatureGroup | ServiceSignatureRecord | null, fields: Partial<typeof form>) {
+    locked.value = of
+    record.value = null
+    Object.assign(form, newForm(), fields)
+    cards.clear()
+    pause.cancel()
+    void cards.load()
+  }
+
+  function missing(): string {
+    if (!form.customer_id) return t('errCustomer')
+    if (!form.technician_id) return t('errTechnician')
+    if (!form.service_date) return t('errDate')
+    if (form.customer || (locked.value && form.technician)) return ''
+    return record.value ? translate('inspection.signFirst') : t('errCustomerSign')
+  }
+
+  return {
+    form,
+    locked,
+    record,
+    cards,
+    submitting: busy,
+    /** Nobody signs for a list that isn't there. */
+    isReady: computed(() => cards.value.value !== undefined && !cards.loading.value && !pause.waiting.value),
+    openFree: (fields: Partial<ServiceDay>) => open(null, fields),
+    openFor: (group: PendingSignatureGroup) =>
+      open(group, {
+        customer_id: group.customer_id,
+        technician_id: group.technician_id,
+        service_date: group.service_date,
+      }),
+    addTechnician(signed: ServiceSignatureRecord): void {
+      open(signed, {
+        customer_id: signed.customer_id,
+        technician_id: signed.technician_id,
+        service_date: signed.service_date,
+        signer: signed.customer_signer_name ?? '',
+        remarks: signed.remarks ?? '',
+      })
+      record.value = signed
+    },
+    mayLeave: async () => !isSigned.value || askToDiscard(),
+    clear: () => open(null, {}),
+
+    /** `done` leads on; the form stays as it is until then, so that nothing is sent twice. */
+    async submit(done: () => Promise<unknown>): Promise<void> {
+      const text = missing()
+      if (text) {
+        toast(text, { icon: 'error' })
+        return
+      }
+      await run(async () => {
+        try {
+          const reply = await addSignature({
+            ...day(),
+            customer_signer_name: form.signer || null,
+            remarks: form.remarks || null,
+            overwrite: true,
+            ...(form.customer && { customer_signature_base64: form.customer }),
+            ...(form.technician && { technician_signature_base64: form.technician }),
+          })
+          if (!reply?.success && !reply?.data) throw new Error(t('submitFailed'))
+        } catch (error) {
+          writeLog('error', 'pages/service-signature', '[ServiceSignature] not submitted', error)
+          toast(reason(error, 'submitFailed'), { icon: 'error' })
+          return
+        }
+        toast(t('submitSuccess'), { icon: 'success' })
+        await done()
+      })
+    },
+  }
+}
+export type SignForm = ReturnType<typeof useSignForm>

@@ -1,0 +1,5 @@
+import { resolveFileUrl } from '@/utils/server-address'
+
+/** The server names its pictures below the folder of uploads. */
+export const signatureUrl = (image: string | null | undefined): string =>
+  image ? resolveFileUrl(`/static/uploads/${image}`) : ''

@@ -1,0 +1,60 @@
+/** What waits for a signature, and what was signed. */
+import { reactive } from 'vue'
+import { useOptions } from '@/composables/options'
+import { usePagedList } from '@/composables/paged-list'
+import { getCustomerOptions, getPendingSignatures, getSignatures, getUserOptions } from '@/utils/api'
+import { getStoredUserId, storedUser } from '@/utils/current-user'
+import type { PendingSignatureGroup, ServiceSignatureRecord } from '@/utils/endpoints/signatures'
+import { daysAgoYmd, todayYmd } from '@/utils/format'
+import { buildOptions } from '@/utils/options'
+import { readList } from '@/utils/replies'
+
+/** Whom a list can be about. */
+export const useCustomers = () =>
+  useOptions(async () =>
+    buildOptions(readList<object>(await getCustomerOptions()), ['value', 'customer_id'], ['label', 'name']),
+  )
+export const useTechnicians = () =>
+  useOptions(async () =>
+    buildOptions(
+      readList<object>(await getUserOptions()),
+      ['user_id', 'id', 'value'],
+      ['name', 'full_name', 'username', 'label', 'user_id'],
+    ),
+  )
+
+export const usePendingGroups = () =>
+  usePagedList<PendingSignatureGroup>({
+    id: ({ customer_id, service_date, technician_id }) => [customer_id, service_date, technician_id].join(),
+    load: async () => ({ rows: await getPendingSignatures(), more: false }),
+  })
+
+const isTechnician = (role: unknown) => String(role ?? '').toLowerCase() === 'technician'
+
+/** Technicians see what they signed themselves. */
+function seesOwnOnly(): boolean {
+  const { role, roles } = (storedUser() ?? {}) as { role?: string; roles?: { code?: string }[] }
+  return isTechnician(role) || (Array.isArray(roles) && roles.some((one) => isTechnician(one?.code)))
+}
+
+const lastMonth = () => ({ date_from: daysAgoYmd(30), date_to: todayYmd(), customer_id: '' })
+
+/** `ownOnly`: the screen was opened for one technician. */
+export function useSigned(ownOnly: boolean) {
+  const filter = reactive(lastMonth())
+  const list = usePagedList<ServiceSignatureRecord>({
+    id: ({ signature_id }) => signature_id,
+    load: async () => {
+      const technician_id = ownOnly || seesOwnOnly() ? (getStoredUserId() ?? '') : ''
+      return { rows: await getSignatures({ ...filter, technician_id }), more: false }
+    },
+  })
+  return {
+    filter,
+    list,
+    reset(): void {
+      Object.assign(filter, lastMonth())
+      void list.load()
+    },
+  }
+}

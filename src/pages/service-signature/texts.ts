@@ -1,0 +1,8 @@
+import { translate } from '@/utils/i18n'
+import { failureText } from '@/utils/failure'
+
+export const t = (key: string): string => translate(`serviceSignature.mobile.${key}`)
+
+/** The server's reason, except for a missing right. */
+export const reason = (error: unknown, fallback: string): string =>
+  failureText(error, { status: { 403: t('noPermission') }, server: true, fallback: t(fallback) })!
