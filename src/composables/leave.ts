@@ -15,3 +15,7 @@ export async function backOr(other: () => unknown): Promise<void> {
   }
   await other()
 }
+
+/** For what follows a wait: a covered screen leads on when it is uncovered, a closed one never. */
+export const untilOnTop = (page: pages.Page): Promise<void> =>
+  page.isTop() ? Promise.resolve() : new Promise((resolve) => page.onShow(resolve))

@@ -15,7 +15,7 @@ export interface Routes {
   }
   'equipment-create': { return_view_mode?: string }
   'equipment-edit': { equipment_id: string }
-  'equipment-generate': { equipment_id: string; return_view_mode?: string }
+  'equipment-generate': { equipment_id?: string; id?: string; return_view_mode?: string }
   approval: Record<string, never>
   'approval-detail': { id: string }
   profile: Record<string, never>

@@ -84,12 +84,12 @@ export const countStatus = vocabulary(
   { form: loose, other: trimmed },
 )
 
-/** Generated children are sent the text that is shown. */
+/** Of a component that is to be made: the running one comes first. */
 export const generatedStatus = vocabulary({
-  running: { key: 'equipmentForm.generateStatusRunning' },
-  idle: { key: 'equipmentForm.generateStatusIdle' },
-  maintenance: { key: 'equipmentForm.generateStatusMaintenance' },
-  stopped: { key: 'equipmentForm.generateStatusStopped' },
-  fault: { key: 'equipmentForm.generateStatusFault' },
-  reserved: { key: 'equipmentForm.generateStatusReserved' },
+  RUNNING: { key: 'equipmentForm.generateStatusRunning' },
+  IDLE: { key: 'equipmentForm.generateStatusIdle' },
+  MAINTENANCE: { key: 'equipmentForm.generateStatusMaintenance' },
+  STOPPED: { key: 'equipmentForm.generateStatusStopped' },
+  FAULT: { key: 'equipmentForm.generateStatusFault' },
+  RESERVED: { key: 'equipmentForm.generateStatusReserved' },
 })

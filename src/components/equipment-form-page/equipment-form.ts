@@ -11,6 +11,7 @@ import type { CustomField } from '@/records/custom-fields'
 import type { Equipment } from '@/types'
 import { getCustomFieldOptions, getEquipment, updateEquipment } from '@/utils/api'
 import { failureText, statusOf } from '@/utils/failure'
+import { readViewMode } from '@/utils/equipment-screen'
 import { getCurrentLocale, translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { findStructureTemplateId } from '@/utils/options'
@@ -31,7 +32,7 @@ import {
 import { useLists, useTypeLists } from './lists'
 import { usePictures } from './pictures'
 import { emptyForm, formOf, isComponent, writeBody } from './record'
-import { readViewMode, useCreate, useLeaving } from './saving'
+import { useCreate, useLeaving } from './saving'
 
 /** Null: the user may not see them. */
 async function fetchFields(): Promise<FormField[] | null> {

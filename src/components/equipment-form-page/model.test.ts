@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, it, vi } from 'vitest'
 import type { Equipment } from '@/types'
+import { readViewMode } from '@/utils/equipment-screen'
 import { ensureTexts } from '@/utils/i18n'
 import {
   equipmentImage,
@@ -12,7 +13,6 @@ import {
   type Values,
 } from './custom-values'
 import { emptyForm, formOf, namesToSend, writeBody } from './record'
-import { readViewMode } from './saving'
 
 vi.mock('@/utils/server-address', async (original) => ({
   ...(await original<object>()),

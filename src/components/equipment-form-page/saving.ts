@@ -1,13 +1,14 @@
 /** Sends the form, and leads on from there. */
 import { confirm } from '@/composables/confirm'
-import { backOr } from '@/composables/leave'
+import { backOr, untilOnTop } from '@/composables/leave'
 import { useSureWrite } from '@/composables/sure-write'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { equipmentTitle } from '@/records/localized-record'
-import type { Attempt, Equipment, Routes } from '@/types'
+import type { Attempt, Equipment } from '@/types'
 import { createEquipment, getEquipment, getEquipments, updateEquipment } from '@/utils/api'
 import { storedUser } from '@/utils/current-user'
+import { returnToEquipment, type ViewMode } from '@/utils/equipment-screen'
 import { translate as t } from '@/utils/i18n'
 import { touch } from '@/utils/markers'
 import { hasArrived } from '@/utils/offline-arrival'
@@ -17,14 +18,6 @@ import { readList } from '@/utils/replies'
 import type { EquipmentWriteBody } from './record'
 
 type Body = Partial<EquipmentWriteBody>
-type ViewMode = NonNullable<Routes['equipment']['viewMode']>
-
-const viewModes: readonly string[] = ['grid', 'map', 'floorplan'] satisfies ViewMode[]
-
-export function readViewMode(text = ''): ViewMode {
-  const mode = text.trim().toLowerCase()
-  return viewModes.includes(mode) ? (mode as ViewMode) : 'grid'
-}
 
 /** The equipment that a request without an answer has created after all. */
 async function findCreated(body: Body, attempt: Attempt): Promise<Equipment | undefined> {
@@ -69,18 +62,13 @@ export function useCreate() {
 }
 
 export function useLeaving(page: pages.Page, returnTo: ViewMode) {
-  /** Covered or closed, the screen leads nowhere; uncovered, it goes on. */
-  const onTop = () =>
-    page.isTop() ? Promise.resolve() : new Promise<void>((resolve) => page.onShow(resolve))
+  const onTop = () => untilOnTop(page)
   async function pause(): Promise<void> {
     await new Promise((resolve) => setTimeout(resolve, 450))
     await onTop()
   }
 
-  async function show(equipment_id: string): Promise<void> {
-    const query = { viewMode: returnTo, ...(equipment_id && { equipment_id }) }
-    await pages.redirect('equipment', query).catch(() => pages.replaceAll('equipment', query))
-  }
+  const show = (id: string) => returnToEquipment(returnTo, id)
 
   return {
     async updated(): Promise<void> {

@@ -1,0 +1,234 @@
+/** Completing an equipment with the components of its template: the plan, what the user makes of it, and making them. */
+import { computed, ref } from 'vue'
+import { useBusy } from '@/composables/busy'
+import { confirm } from '@/composables/confirm'
+import { referenceLabel, useEquipmentDeletion, type DeletionTexts } from '@/composables/delete-equipment'
+import { untilOnTop } from '@/composables/leave'
+import { useLoad, type Load } from '@/composables/load'
+import { useReload } from '@/composables/reload'
+import { useSureWrite } from '@/composables/sure-write'
+import { askToDiscard } from '@/composables/unsaved'
+import type { Page } from '@/platform/pages'
+import { toast } from '@/platform/toast'
+import { path } from '@/utils/address'
+import { apiRequest } from '@/utils/api'
+import { readViewMode, returnToEquipment } from '@/utils/equipment-screen'
+import { failureText } from '@/utils/failure'
+import { translate as t } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { touch } from '@/utils/markers'
+import {
+  buildDiff,
+  firstIncomplete,
+  generationBody,
+  isNew,
+  refillMissing,
+  type Family,
+  type GenerateDiffRow,
+  type GenerateMode,
+} from './plan'
+import { readBasis, readComponents, readFamily, useModels, type Basis } from './sources'
+
+/** Longer ones would be gone before they are read. */
+const longestToast = 12
+
+async function tell(message: string, title: string): Promise<void> {
+  if (message.length > longestToast) await confirm({ title, message, ok: t('common.confirm'), cancel: false })
+  else toast(message, { duration: 2000 })
+}
+
+const deletionTexts = (): DeletionTexts => ({
+  noPermission: 'equipmentForm.generateNoDeletePermission',
+  title: t('equipmentForm.generateDeleteConfirmTitle'),
+  message: t('equipmentForm.generateDeleteConfirmContent'),
+  ok: t('common.confirm'),
+  done: t('equipmentForm.generateDeleteSuccess'),
+  failed: t('equipmentForm.generateDeleteFailed'),
+  blocked(references) {
+    const lines = references.map(({ type, count }) =>
+      t('equipment.delete.refItemLine', { label: referenceLabel(type), count: count ?? 0 }),
+    )
+    const reasons = lines.join('\n') || `• ${t('equipment.delete.hasRefsGeneric')}`
+    return {
+      message: [t('equipment.delete.blockedIntro'), reasons, t('equipment.delete.blockedFooterHint')].join(
+        '\n\n',
+      ),
+      ok: t('common.gotIt'),
+    }
+  },
+})
+
+export function useCompletion(page: Page<'equipment-generate'>) {
+  const id = page.query.equipment_id || page.query.id || ''
+  const returnTo = readViewMode(page.query.return_view_mode)
+
+  const mode = ref<GenerateMode>('create_missing')
+  const rows = ref<GenerateDiffRow[]>([])
+  /** The user has worked on the plan. */
+  const isChanged = ref(false)
+  const models = useModels()
+
+  // What hardly ever changes is read once.
+  const source: Load<{ basis: Basis; family: Family | null }> = useLoad(async () => {
+    const basis = source.value.value?.basis ?? (await readBasis(id))
+    return { basis, family: basis.root.structure_template_id ? await readFamily(basis.root) : null }
+  })
+  const basis = computed(() => source.value.value?.basis)
+
+  /** A choice of one is none. */
+  function typeOf(kind: string): string {
+    const [only, ...others] = basis.value?.typeCandidates(kind) ?? []
+    return only && !others.length ? only.value : ''
+  }
+
+  /** Fills in the only model of the row's type, unless the user has gone on by then. */
+  async function fillModel(row: GenerateDiffRow): Promise<void> {
+    const type = row.edit_type
+    if (!type) return
+    const [only, ...others] = (await models(type).read(Infinity)) ?? []
+    if (only && !others.length && row.edit_type === type && !row.edit_model) row.edit_model = only.value
+  }
+
+  function build(): void {
+    const family = source.value.value?.family
+    if (!family) return
+    rows.value = buildDiff(family, mode.value, typeOf)
+    isChanged.value = false
+    for (const row of rows.value) if (isNew(row)) void fillModel(row)
+  }
+
+  const leave = () => returnToEquipment(returnTo, basis.value?.root.equipment_id ?? id)
+
+  async function read(how: 'load' | 'renew'): Promise<void> {
+    const found = await source[how]()
+    if (!found) return
+    if (found.family) {
+      if (!isChanged.value) build()
+      return
+    }
+    await untilOnTop(page)
+    toast(t('equipmentForm.generateNoTemplate'))
+    await leave()
+  }
+  const load = () => read('load')
+
+  const deletion = useEquipmentDeletion({
+    texts: deletionTexts,
+    tell: (message) => tell(message, t('equipmentForm.generateDeleteFailed')),
+    done({ equipment_id }) {
+      const { family } = source.value.value ?? {}
+      const row = rows.value.find(({ code }) => code === equipment_id)
+      if (!family || !row) return
+      const children = family.children.filter((child) => child.equipment_id !== equipment_id)
+      source.set({ basis: basis.value!, family: { ...family, children } })
+      const left = rows.value.filter((one) => one !== row)
+      rows.value = mode.value === 'create_missing' ? refillMissing(left, row, family, typeOf) : left
+    },
+  })
+
+  const generation = useBusy()
+  const write = useSureWrite<{ created?: number; skipped?: number }>()
+
+  async function send(): Promise<boolean> {
+    const { equipment_id } = basis.value!.root
+    const body = generationBody(rows.value, mode.value)
+    const codes = body.only_codes
+    try {
+      const { created, skipped } = await write(
+        JSON.stringify(body),
+        () =>
+          apiRequest(path`/api/v1/equipment/${equipment_id}/generate-components`, {
+            method: 'POST',
+            data: body,
+          }),
+        async () => {
+          const existing = new Set((await readComponents(equipment_id)).map((one) => one.equipment_id))
+          return codes.every((code) => existing.has(code)) ? { created: codes.length } : undefined
+        },
+      )
+      touch('kalvio_equipment_refresh_version')
+      isChanged.value = false
+      const numbers = { created: Number(created) || 0, skipped: Number(skipped) || 0 }
+      toast(t('equipmentForm.generateSuccess', numbers), { duration: 2000 })
+      return true
+    } catch (error) {
+      writeLog('warn', 'pages/equipment-generate', '[Equipment] components not generated:', error)
+      const title = t('equipmentForm.generateFailed')
+      void tell(failureText(error, { server: true, fallback: title })!, title)
+      return false
+    }
+  }
+
+  const created = computed(() => rows.value.filter(isNew))
+  /** The only model may still be filled in. */
+  const isFilling = computed(() =>
+    created.value.some((row) => row.edit_type && !row.edit_model && models(row.edit_type).loading.value),
+  )
+
+  /** Answers the number of the component that can't be made yet. */
+  async function generate(): Promise<number | void> {
+    const gap = firstIncomplete(rows.value)
+    if (gap) {
+      const { n, name, lacks } = gap
+      const field = t(lacks === 'type' ? 'equipmentForm.generateType' : 'equipmentForm.generateModel')
+      toast(t('equipmentForm.generateRequiredFieldRow', { n, name, field }))
+      return n
+    }
+    const isDone = await generation.run(send, { hold: Boolean })
+    if (!isDone) return
+    // Time to read how many were made.
+    await new Promise((resolve) => setTimeout(resolve, 800))
+    await untilOnTop(page)
+    await leave()
+  }
+
+  useReload({ load, renew: () => read('renew'), failed: source.failed })
+
+  return {
+    id,
+    mode,
+    rows,
+    basis,
+    models,
+    created,
+    isChanged,
+    loading: source.loading,
+    error: source.error,
+    failed: computed(() => source.failed.value && !source.value.value),
+    load,
+    leave,
+    async changeGenerateMode(next: GenerateMode) {
+      if (next === mode.value || deletion.deleting.value) return
+      if (isChanged.value && !(await askToDiscard())) return
+      isChanged.value = false
+      mode.value = next
+      // At once from what is known, and afresh when others have made components meanwhile.
+      build()
+      void read('renew')
+    },
+    selectRowType(row: GenerateDiffRow, type: string) {
+      isChanged.value = true
+      row.edit_type = type
+      row.edit_model = ''
+      void fillModel(row)
+    },
+    fillModel,
+    moveRow(index: number, by: 1 | -1) {
+      const moved = rows.value.splice(index, 1)
+      rows.value.splice(index + by, 0, ...moved)
+      isChanged.value = true
+    },
+    removeRow(row: GenerateDiffRow) {
+      rows.value = rows.value.filter((one) => one !== row)
+      isChanged.value = true
+    },
+    mayDelete: deletion.allowed(),
+    deleting: deletion.deleting,
+    deleteExisting: (row: GenerateDiffRow) => deletion.remove({ equipment_id: row.code, name: row.name }),
+    generating: generation.busy,
+    canGenerate: computed(() => created.value.length > 0 && !isFilling.value && !deletion.deleting.value),
+    generate,
+  }
+}
+
+export type Completion = ReturnType<typeof useCompletion>
