@@ -28,7 +28,8 @@ export function usePictures() {
       try {
         return await own
       } catch (error) {
-        toast(failureText(error, { server: true, fallback: t('equipmentForm.uploadFailed') })!)
+        const reason = firstText(error, ['detail.message'])
+        toast(reason || failureText(error, { server: true, fallback: t('equipmentForm.uploadFailed') })!)
         throw error
       } finally {
         waiting.value -= 1
