@@ -23,6 +23,11 @@ export interface Known<T> {
   set(value: T): void
 }
 
+interface Kept<T> {
+  found: T
+  readAt: number
+}
+
 /** `kept` names what outlives a closed app. */
 export function newKnown<T>(ask: () => Promise<T>, kept = ''): Known<T> {
   const owner = currentOwner()
@@ -32,6 +37,18 @@ export function newKnown<T>(ask: () => Promise<T>, kept = ''): Known<T> {
   let readAt = -Infinity
   let running: Promise<void> | null = null
   let requests = 0
+  let recalling: Promise<void> | undefined
+
+  /** Nobody waits for a weak network to see what is on the phone. */
+  async function recall(): Promise<void> {
+    const last = kept ? await keptReply<Kept<T>>(kept, owner) : undefined
+    if (!last || value.value !== undefined) return
+    value.value = last.found
+    readAt = last.readAt
+  }
+  function keep(): void {
+    if (kept && value.value !== undefined) keepReply(kept, { found: value.value, readAt }, owner)
+  }
 
   async function request(): Promise<void> {
     const number = ++requests
@@ -42,15 +59,14 @@ export function newKnown<T>(ask: () => Promise<T>, kept = ''): Known<T> {
       value.value = found
       readAt = Date.now()
       failed.value = false
-      if (kept) keepReply(kept, found, owner)
+      keep()
     } catch (error) {
       writeLog('warn', 'composables/known', '[Known] not read:', error)
+      await recalling
       if (number !== requests) return
       failed.value = true
       // Who may no longer see it doesn't see the older one either.
       if (isRefusal(statusOf(error))) value.value = undefined
-      else if (kept) value.value ??= await keptReply<T>(kept, owner)
-      if (number !== requests) return
     }
     running = null
     loading.value = false
@@ -61,15 +77,18 @@ export function newKnown<T>(ask: () => Promise<T>, kept = ''): Known<T> {
     loading: readonly(loading),
     failed: readonly(failed),
     async read(maxAge = 0) {
+      await (recalling ??= recall())
       if (value.value === undefined || Date.now() - readAt >= maxAge) await (running ??= request())
       return value.value
     },
     async renew() {
+      recalling ??= recall()
       await (running = request())
       return value.value
     },
     set(next) {
       value.value = next
+      keep()
     },
   }
 }

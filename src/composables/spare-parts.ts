@@ -1,23 +1,34 @@
-import { getSpareParts, getStorageLocationOptions } from '@/utils/api'
+/** Spare parts with their stock, their categories and their places: one list each for all forms, as the server sends it. */
+import { getSparePartCategoryOptions, getSpareParts, getStorageLocationOptions } from '@/utils/api'
+import { MobileAuth } from '@/utils/mobile-auth'
 import { readList } from '@/utils/replies'
+import { known } from './known'
 import { useOptions } from './options'
 
-/** The first spare parts, as the server sends them: they name what was booked, and are there before all others. */
-export const useFirstParts = () =>
-  useOptions(
-    async () => readList<Record<string, unknown>>(await getSpareParts({ page: 1, page_size: 200 })),
-    { shared: 'spare parts' },
-  )
+type Row = Record<string, unknown>
 
-/** Where parts lie. */
-export const useStoragePlaces = () =>
-  useOptions(
-    async () =>
-      readList<Record<string, unknown>>(await getStorageLocationOptions('spare_part'), ['data', 'items']),
-    { shared: 'storage places' },
-  )
+export const findParts = async (query: object): Promise<Row[]> =>
+  readList(await MobileAuth.get('/api/v1/spare-parts/options', query))
+
+const lists = {
+  /** They name what was booked, and are there before all others. */
+  'spare parts': async () => readList<Row>(await getSpareParts({ page: 1, page_size: 200 })),
+  'all spare parts': () => findParts({ limit: 2000 }),
+  'spare part categories': async () => readList<Row>(await getSparePartCategoryOptions()),
+  'storage places': async () =>
+    readList<Row>(await getStorageLocationOptions('spare_part'), ['data', 'items']),
+}
+
+export const useStockList = (name: keyof typeof lists) => useOptions<Row>(lists[name], { shared: name })
+
+/** What the model of an equipment is built of. */
+export const partsOfModel = (equipmentId: string) =>
+  known(`parts of ${equipmentId}`, () => findParts({ limit: 500, bom_equipment_id: equipmentId }))
+
+const halfDay = 43_200_000
 
 /** Puts on the phone what a booking in a cellar will ask for. */
 export async function fetchPartsAhead(): Promise<void> {
-  await Promise.all([useFirstParts().ensure(), useStoragePlaces().ensure()])
+  const names = ['all spare parts', 'spare part categories', 'storage places'] as const
+  await Promise.all(names.map((name) => known(name, lists[name]).read(halfDay)))
 }

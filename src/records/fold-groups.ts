@@ -1,8 +1,7 @@
 /** Lists of work orders in which the orders of one group stand as one card. */
 import type { HierarchyGroup, WorkOrder } from '@/types'
 import { readTime } from '@/utils/format'
-import { rootChild, rootEquipmentName } from './orders'
-import { localizedEquipmentName } from './localized-record'
+import { rootEquipmentName } from './orders'
 
 export type SingleOrder = WorkOrder & { isGroup: false }
 
@@ -64,7 +63,6 @@ export function foldGroups(orders: readonly WorkOrder[], options: FoldOptions = 
     extend?.(group, order)
   }
 
-  for (const group of groups.values()) group.root_equipment_name ||= rootNameOfChild(group)
   const folded: FoldedOrder[] = [...groups.values(), ...singles]
   return folded.sort((a, b) => timeOf.get(b)! - timeOf.get(a)!)
 }
@@ -105,11 +103,4 @@ function addToGroup(group: FoldedGroup, order: WorkOrder, status: FoldOptions['s
   const word = status(order.status)
   if (word === 'pending' || word === 'in-progress' || word === 'completed') group.status_summary[word]++
   if (order.draft_completed && word !== 'completed') group.status_summary.draft_completed++
-}
-
-/** Without a name of its own, the root is called as its own order calls it. */
-function rootNameOfChild(group: FoldedGroup): string {
-  const child = rootChild(group)
-  if (!child) return ''
-  return localizedEquipmentName(child) || text(child.equipment_name).trim() || text(child.equipment_id).trim()
 }

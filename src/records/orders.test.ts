@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { Equipment, WorkOrder } from '@/types'
+import type { Equipment, HierarchyGroup, WorkOrder } from '@/types'
 import { homeStatus, previewStatus } from '@/vocabulary/order-status'
 import { getEquipment, getEquipments, getHierarchyGroups } from '@/utils/api'
 import { findEquipment, findEquipmentCalled } from './find-equipment'
@@ -105,8 +105,8 @@ describe('foldGroups', () => {
       'S1',
       'S2',
     ])
+    expect(orders.groupEquipment(folded[1] as HierarchyGroup)).toBe('Crane')
     expect(folded[1]).toMatchObject({
-      root_equipment_name: 'Crane',
       created_at: day(3),
       status_summary: { pending: 1, 'in-progress': 1, completed: 1, draft_completed: 1 },
     })

@@ -142,21 +142,17 @@ export const titleOf = (record: OrderRecord): string =>
 export const equipmentTypeOf = (order: WorkOrder): string =>
   localizedEquipmentType({ ...order, type: undefined })
 
-/** What a group's card calls its equipment: the root, else the first order's equipment as sent. */
-export function groupEquipment(group: HierarchyGroup): string {
-  const names = childrenOf(group).map(
-    (order) => text(order.equipment_name) || localizedEquipmentName(order) || text(order.equipment_id),
-  )
-  return text(group.root_equipment_name) || names.find(Boolean) || ''
-}
+/** What an order calls its equipment, in the user's language when it knows that. */
+const equipmentOf = (order?: WorkOrder): string =>
+  localizedEquipmentName(order) || text(order?.equipment_name) || text(order?.equipment_id)
 
-/** What the drawer calls it: the first order's equipment in the user's language. */
-export function drawerGroupEquipment(group: HierarchyGroup): string {
-  const names = childrenOf(group).map(
-    (order) => localizedEquipmentName(order) || text(order.equipment_name) || text(order.equipment_id),
-  )
-  return names.find(Boolean) ?? ''
-}
+/** What the drawer calls a group's equipment: as its first order does. */
+export const drawerGroupEquipment = (group: HierarchyGroup): string =>
+  childrenOf(group).map(equipmentOf).find(Boolean) ?? ''
+
+/** What a group's card calls its equipment: the root, else the first order's. */
+export const groupEquipment = (group: HierarchyGroup): string =>
+  text(group.root_equipment_name) || equipmentOf(rootChild(group)) || drawerGroupEquipment(group)
 
 /** Stands for a group that is still loading, or that the server no longer lists. */
 export function placeholderGroup(id: string, title = '', meta: GroupMeta = {}): HierarchyGroup {

@@ -21,6 +21,10 @@ vi.mock('@/utils/api', () => ({
   parseBarcode: vi.fn(),
 }))
 
+vi.mock('@/utils/mobile-auth', () => ({
+  MobileAuth: { get: vi.fn(async () => []), getToken: () => 'token' },
+}))
+
 const part = {
   spare_part_id: 'P-1',
   name: 'Bearing',
@@ -61,7 +65,7 @@ beforeEach(async () => {
   store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
   store.set('kalvio_tenant_id', 'T-1')
   await OfflineStorage.clearAll()
-  vi.spyOn(MobileAuth, 'get').mockImplementation(async () => [part])
+  vi.mocked(MobileAuth.get).mockImplementation(async () => [part])
   vi.mocked(api.getWorkOrderMaterials).mockResolvedValue({ items: [{ id: 'M-1', part_id: 'P-1' }] })
 })
 afterEach(() => scope.stop())

@@ -10,7 +10,7 @@ import { useLatest } from '@/composables/latest'
 import { sendOrQueue } from '@/composables/offline-queue'
 import { parseLabel, scanCode } from '@/composables/scan'
 import { useTenantChange } from '@/composables/screen'
-import { useStoragePlaces } from '@/composables/spare-parts'
+import { useStockList } from '@/composables/spare-parts'
 import { toast, type ToastOptions } from '@/platform/toast'
 import type { MaterialRecord, WorkOrder } from '@/types'
 import { path } from '@/utils/address'
@@ -131,7 +131,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     fields: options.partFields,
     failed: () => texts.value.partsFailed && tell(texts.value.partsFailed),
   })
-  const places = useStoragePlaces()
+  const places = useStockList('storage places')
   const locations = computed(() =>
     flattenTree(places.options.value, {
       id: ['location_id', 'id'],

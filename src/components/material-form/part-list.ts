@@ -1,15 +1,10 @@
 /** The spare parts that a form offers: of the equipment's model or all, of a category, or found by the server. */
 import { computed, proxyRefs, ref } from 'vue'
-import { known as sharedKnown } from '@/composables/known'
-import { useOptions } from '@/composables/options'
 import { useSearch, type Search } from '@/composables/search'
-import { useFirstParts } from '@/composables/spare-parts'
+import { findParts, partsOfModel, useStockList } from '@/composables/spare-parts'
 import type { SparePartOption } from '@/types'
-import { getSparePartCategoryOptions } from '@/utils/api'
 import { writeLog } from '@/utils/log'
-import { MobileAuth } from '@/utils/mobile-auth'
 import { buildOptions, flattenTree, withDescendants } from '@/utils/options'
-import { readList } from '@/utils/replies'
 import { within } from '@/utils/within'
 import { filterParts, partCode, readParts, type PartFields } from './parts'
 
@@ -63,15 +58,10 @@ export interface PartList {
   nameOf(id: string): string
 }
 
-type Row = Record<string, unknown>
-
 const categoryId = ['category_id', 'id']
 const categoryName = ['name', 'category_name', 'label', 'category_code']
 /** Without an answer by then, the parts on this phone are searched. */
 const searchPatience = 3000
-
-const fetchParts = async (query: object) =>
-  readList<Row>(await MobileAuth.get('/api/v1/spare-parts/options', query))
 
 const toChoice = (part: SparePartOption): PartChoice => ({
   value: part.spare_part_id,
@@ -81,19 +71,12 @@ const toChoice = (part: SparePartOption): PartChoice => ({
 })
 
 export function usePartList({ equipmentId, category, fields, failed }: PartListOptions): PartList {
-  const first = useFirstParts()
-  const all = useOptions(() => fetchParts({ limit: 2000 }), { shared: 'all spare parts' })
-  const categoryRows = useOptions(async () => readList<Row>(await getSparePartCategoryOptions()), {
-    shared: 'spare part categories',
-  })
+  const first = useStockList('spare parts')
+  const all = useStockList('all spare parts')
+  const categoryRows = useStockList('spare part categories')
 
   const scope = ref<PartScope>('all')
-  const bom = computed(() => {
-    const id = equipmentId()
-    return id
-      ? sharedKnown(`parts of ${id}`, () => fetchParts({ limit: 500, bom_equipment_id: id }))
-      : undefined
-  })
+  const bom = computed(() => (equipmentId() ? partsOfModel(equipmentId()) : undefined))
   const bomRows = computed(() => bom.value?.value.value)
   const bomIsUnknown = computed(
     () => scope.value === 'bom' && !bomRows.value && bom.value?.failed.value === true,
@@ -121,7 +104,7 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
       const model = scope.value === 'bom' && equipmentId()
       const query = { keyword, limit: 50, ...(model && { bom_equipment_id: model }) }
       try {
-        const rows = await within(searchPatience, fetchParts(query))
+        const rows = await within(searchPatience, findParts(query))
         searchedHere.value = false
         return readParts(rows, fields)
       } catch (error) {
@@ -153,7 +136,7 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
     failed: computed(() => known.value.length === 0 && (all.failed.value || first.failed.value)),
     async loadBasics() {
       await Promise.all([first.ensure(), categoryRows.ensure()])
-      if (first.failed.value && known.value.length === 0) failed?.()
+      if (first.failed.value && (await all.ensure()).length === 0) failed?.()
     },
     async follow() {
       found.clear()

@@ -1,7 +1,7 @@
 /** The spare parts booked on the orders of the group that is shown. */
 import { watch } from 'vue'
 import { useBookedMaterials, type BookedMaterials } from '@/composables/booked-materials'
-import { useFirstParts } from '@/composables/spare-parts'
+import { useStockList } from '@/composables/spare-parts'
 import { childrenOf } from '@/records/orders'
 import type { HierarchyGroup, MaterialRecord } from '@/types'
 import { materialTitle } from './words'
@@ -16,7 +16,7 @@ export function useMaterialSummary(shown: () => HierarchyGroup | null): {
   retry(): void
 } {
   const records = useBookedMaterials()
-  const parts = useFirstParts()
+  const parts = useStockList('spare parts')
   let last: HierarchyGroup | null = null
 
   async function read(group: HierarchyGroup, maxAge?: number) {

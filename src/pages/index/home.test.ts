@@ -64,6 +64,7 @@ test('a card says nothing twice, and nothing of the plan behind the order', () =
   }
   expect(orderLines({ work_order_id: 'WO-1', ...crane })).toEqual({
     equipment: '',
+    type: '',
     model: 'QD-10',
     description: '',
   })

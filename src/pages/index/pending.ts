@@ -73,15 +73,18 @@ export function cleanDescription(text: unknown): string {
 }
 
 /** What a card says of an order beside its title: nothing twice. */
-export function orderLines(order: WorkOrder): { equipment: string; model: string; description: string } {
+export function orderLines(order: WorkOrder): Record<'equipment' | 'type' | 'model' | 'description', string> {
   const name = localizedEquipmentName(order)
   const title = String(order.title ?? '').trim()
   const model = String(order.equipment_model_name ?? '')
+  const type = String(order.equipment_type_name ?? '')
   const showsName = Boolean(name && title && title !== name)
   const said = [title, String(order.work_order_id ?? '').trim(), name, model.trim()]
   const description = cleanDescription(order.description)
   return {
     equipment: showsName ? name : '',
+    // "Bridge crane 1" tells that it is a bridge crane.
+    type: name.includes(type) ? '' : type,
     model: showsName && model === name ? '' : model,
     description: said.includes(description) ? '' : description,
   }
