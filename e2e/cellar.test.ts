@@ -6,12 +6,26 @@ const isKept = (page: Page) =>
     while (!navigator.serviceWorker.controller) await new Promise((resolve) => setTimeout(resolve, 50))
   })
 
+/** What the phone knows of the server by now. */
+const readAhead = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<string[]>((resolve) => {
+        const opening = indexedDB.open('kalvio')
+        opening.onsuccess = () => {
+          const keys = opening.result.transaction('records').objectStore('records').getAllKeys()
+          keys.onsuccess = () => resolve(keys.result.map((key) => String((key as string[]).at(-1))))
+        }
+      }),
+  )
+
 test('a day in a cellar: all that was entered arrives once', async ({ page: first, context }) => {
   await signIn(first)
   await isKept(first)
   await first.locator('.pending .card').first().waitFor()
-  // What a booking will need has been read.
-  await first.waitForLoadState('networkidle')
+  await expect.poll(() => readAhead(first)).toContain('storage places')
+  await expect.poll(() => readAhead(first)).toContain('equipment to report')
+  await expect.poll(() => readAhead(first)).toContain('all spare parts')
   await context.setOffline(true)
   await first.close()
 
