@@ -41,7 +41,7 @@ export function newKnown<T>(ask: () => Promise<T>, kept = ''): Known<T> {
 
   /** Nobody waits for a weak network to see what is on the phone. */
   async function recall(): Promise<void> {
-    const last = kept ? await keptReply<Kept<T>>(kept, owner) : undefined
+    const last = await keptReply<Kept<T>>(kept, owner)
     if (!last || value.value !== undefined) return
     value.value = last.found
     readAt = last.readAt
@@ -77,12 +77,12 @@ export function newKnown<T>(ask: () => Promise<T>, kept = ''): Known<T> {
     loading: readonly(loading),
     failed: readonly(failed),
     async read(maxAge = 0) {
-      await (recalling ??= recall())
+      if (kept && value.value === undefined) await (recalling ??= recall())
       if (value.value === undefined || Date.now() - readAt >= maxAge) await (running ??= request())
       return value.value
     },
     async renew() {
-      recalling ??= recall()
+      if (kept) recalling ??= recall()
       await (running = request())
       return value.value
     },
