@@ -4,8 +4,9 @@ import { server, signIn } from './session'
 const dialog = (page: Page) => page.getByRole('dialog').last()
 
 async function openInspection(page: Page) {
-  await page.locator('.pending .card', { hasText: 'QD-01 桥式起重机 月度点检' }).tap()
-  await dialog(page).getByRole('button', { name: '点检' }).tap()
+  await page.getByRole('navigation').getByText('任务').tap()
+  const tasks = page.locator('[data-screen=workorders]')
+  await tasks.locator('.card', { hasText: 'QD-01 桥式起重机 月度点检' }).first().tap()
   const next = page.getByRole('button', { name: /^(开始|继续)点检$/ })
   await next.waitFor()
   // It stands where the finger still is: a tap at once would count as a second one.

@@ -3,6 +3,8 @@ import { signIn } from './session'
 
 /** The pad stands sideways on the page: down the page is along the line of writing. */
 async function write(page: Page) {
+  // The pad has slid in by then.
+  await page.locator('canvas').hover()
   const { x, y, width, height } = (await page.locator('canvas').boundingBox())!
   await page.mouse.move(x + width / 2, y + height * 0.2)
   await page.mouse.down()
