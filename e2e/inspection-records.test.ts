@@ -90,3 +90,16 @@ test('a finding with its photo and a part, entered in a cellar, outlive the app 
   )
   expect(booked).toHaveLength(1)
 })
+
+test('a photo is attached to an inspection and opens in full', async ({ page }) => {
+  await signIn(page)
+  await openInspection(page)
+  const picking = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '上传' }).tap()
+  await page.getByRole('button', { name: /从相册选择/ }).tap()
+  await (await picking).setFiles('public/icon-192.png')
+  const file = page.getByRole('button', { name: /icon-192/ }).first()
+  await expect(file.locator('img')).toBeVisible()
+  await file.tap()
+  await expect(page.locator('.viewer, .picture-view, [role=dialog]').last()).toBeVisible()
+})

@@ -2,7 +2,8 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { shownToast } from '@/platform/toast'
 import { parseBarcode } from '@/utils/api'
 import { openFile } from './open-file'
-import { photoUrl, pickPhotos, uploadAll } from './photos'
+import { pickPhotos, uploadAll } from './photos'
+import { photoUrl } from '@/records/files'
 import { parseLabel, scanCode } from './scan'
 
 const device = vi.hoisted(() => ({

@@ -59,19 +59,6 @@ export async function uploadAll(
   return { addresses, failed: failed.length }
 }
 
-const addressFields = ['url', 'file_url', 'fileUrl', 'download_url', 'downloadUrl', 'path']
-
-/** The stored address of a photo, which may be a text or a record; '' without one. */
-export function photoUrl(entry: unknown): string {
-  if (typeof entry === 'string') return entry.trim()
-  if (typeof entry !== 'object' || entry === null) return ''
-  const record = entry as Record<string, unknown>
-  const found = addressFields
-    .map((field) => record[field])
-    .find((value) => typeof value === 'string' && value.trim())
-  return found ? (found as string).trim() : ''
-}
-
 /** What an <img> can show: a file on this device, else the address on the server. */
 export function displayUrl(address: string): string {
   return isLocal(address) ? url(address) : resolveFileUrl(address)

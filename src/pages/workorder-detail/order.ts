@@ -1,62 +1,18 @@
 /** The order that the screen shows, and what follows from its state. */
 import { computed } from 'vue'
 import { useLoad } from '@/composables/load'
-import { photoUrl } from '@/composables/photos'
-import type { Attachment, WorkOrder } from '@/types'
+import { isImage, mergeFiles } from '@/records/files'
+import type { WorkOrder } from '@/types'
 import { getWorkOrder, getWorkOrderAttachments } from '@/utils/api'
 import { storedUser } from '@/utils/current-user'
 import { statusOf } from '@/utils/failure'
 import { writeLog } from '@/utils/log'
 import { isRefusal } from '@/utils/offline-replay'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { firstOf, firstText, readList } from '@/utils/replies'
-import { resolveFileUrl } from '@/utils/server-address'
+import { firstOf, firstText } from '@/utils/replies'
 import { detailApproval } from '@/vocabulary/approval-status'
 import { isDetailInspection } from '@/vocabulary/inspection-types'
 import { detailStatus } from '@/vocabulary/order-status'
-
-export interface OrderFile extends Attachment {
-  id: string
-  filename: string
-  url: string
-}
-
-const nameFields = [
-  'filename',
-  'file_name',
-  'name',
-  'original_name',
-  'url',
-  'file_url',
-  'download_url',
-  'path',
-]
-
-function readFiles(reply: unknown): OrderFile[] {
-  return readList<Attachment>(reply)
-    .filter(Boolean)
-    .map((entry) => ({
-      ...entry,
-      id: firstText(entry, ['id', 'file_id', 'fileId', 'attachment_id', 'fileID']),
-      filename: firstText(entry, nameFields),
-      url: resolveFileUrl(photoUrl(entry) || firstText(entry, ['thumbnail_url', 'thumb_url'])),
-    }))
-    .filter(({ url, filename }) => url || filename)
-}
-
-/** Each file once: the first one that names it counts. */
-export function mergeFiles(...lists: unknown[]): OrderFile[] {
-  const files = new Map<string, OrderFile>()
-  for (const file of lists.flatMap(readFiles)) {
-    const key = file.id || file.url || file.filename
-    if (!files.has(key)) files.set(key, file)
-  }
-  return [...files.values()]
-}
-
-export const isImage = (file: OrderFile): boolean =>
-  /^image\//i.test(firstText(file, ['content_type', 'mime_type', 'file_type'])) ||
-  /\.(?:jpe?g|png|gif|webp|bmp)(?:$|[?#])/i.test(file.filename)
 
 /**
  * What is known right after the close, whatever the next reply says: its status comes from the close, the rest from

@@ -1,7 +1,8 @@
 import { describe, expect, it, test } from 'vitest'
 import type { WorkOrder } from '@/types'
-import { closedOrder, isImage, mergeFiles } from './order'
-import { riskCategories, safetyOf } from './safety'
+import { isImage, mergeFiles } from '@/records/files'
+import { closedOrder } from './order'
+import { riskCategories, safetyOf } from '@/components/safety-card/safety'
 
 const order = (fields: object): WorkOrder => ({ work_order_id: 'WO-1', ...fields })
 

@@ -4,7 +4,7 @@
  */
 import { firstOf } from '@/utils/replies'
 import { resolveFileUrl } from '@/utils/server-address'
-import { photoUrl } from '@/composables/photos'
+import { photoUrl } from '@/records/files'
 import { hasManualInspectionInput } from '../checklist/bulk-normal'
 import { itemKeys, type ChecklistItem } from '../checklist/item'
 import { signedElsewhere } from '../checklist/payload'

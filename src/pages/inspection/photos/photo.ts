@@ -1,6 +1,7 @@
 /** Which photos of an item are on the server, which still wait, and the addresses that go out with a checklist. */
 import { isLocal } from '@/platform/files'
-import { displayUrl, photoUrl } from '@/composables/photos'
+import { displayUrl } from '@/composables/photos'
+import { photoUrl } from '@/records/files'
 import type { ChecklistItem, ItemPhoto } from '../checklist/item'
 
 export const mostPhotos = 3

@@ -1,5 +1,5 @@
 /** Sends photos and signatures that still lie on this phone, one after the other. */
-import { photoUrl } from '@/composables/photos'
+import { photoUrl } from '@/records/files'
 import { nameOf } from '@/platform/files'
 import { uploadWorkOrderFile } from '@/utils/api'
 import { kindOf, statusOf } from '@/utils/failure'

@@ -1,0 +1,58 @@
+/** What the server has noticed about the equipment. */
+import { computed, shallowRef } from 'vue'
+import { useLoad } from '@/composables/load'
+import { query } from '@/utils/address'
+import { apiRequest } from '@/utils/api'
+import { translate as t } from '@/utils/i18n'
+import { readList } from '@/utils/replies'
+import { showSizedToast } from '@/utils/sized-toast'
+import type { InspectionCore } from '../core'
+
+export interface SmartAlert {
+  alert_id: string
+  alert_type?: string
+  alert_level?: string
+  title?: string
+  message?: string
+  equipment_name?: string
+  suggestion?: string
+}
+
+const most = 3
+
+export function useSmartAlerts({ order, addPart }: InspectionCore) {
+  const equipmentId = () => order.value?.equipment_id ?? ''
+  const alerts = useLoad(
+    async () => {
+      const asked = { equipment_id: equipmentId(), status: 'active', limit: 10 }
+      return asked.equipment_id
+        ? readList<SmartAlert>(await apiRequest(`/api/v1/alerts${query(asked)}`), ['alerts'])
+        : []
+    },
+    { about: equipmentId },
+  )
+  addPart('smartAlerts', {
+    read: () => alerts.value.value,
+    show(kept) {
+      if (kept) alerts.set(kept as SmartAlert[])
+      else alerts.clear()
+    },
+    load: alerts.renew,
+  })
+
+  const all = computed(() => alerts.value.value ?? [])
+  const shown = shallowRef<SmartAlert | null>(null)
+  return {
+    all,
+    first: computed(() => all.value.slice(0, most)),
+    hasMore: computed(() => all.value.length > most),
+    /** The one whose details are open. */
+    shown,
+    /** Only here: it comes back with the next load. */
+    dismiss({ alert_id }: SmartAlert): void {
+      alerts.set(all.value.filter((one) => one.alert_id !== alert_id))
+      showSizedToast(t('inspection.alertDismissed'))
+    },
+  }
+}
+export type SmartAlerts = ReturnType<typeof useSmartAlerts>

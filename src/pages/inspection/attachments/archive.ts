@@ -1,0 +1,63 @@
+/** The document that the server makes of a completed inspection. */
+import { computed, ref } from 'vue'
+import { useBusy } from '@/composables/busy'
+import { openFile } from '@/composables/open-file'
+import { copy } from '@/platform/clipboard'
+import { path } from '@/utils/address'
+import { translate as t } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { firstText } from '@/utils/replies'
+import { send } from '@/utils/request-send'
+import { buildApiUrl, resolveFileUrl } from '@/utils/server-address'
+import { requestHeaders } from '@/utils/session-headers'
+import { showSizedToast } from '@/utils/sized-toast'
+import type { InspectionCore } from '../core'
+
+const fields = ['archive_pdf_url', 'archive_pdf', 'snapshot_pdf', 'pdf_path', 'pdfUrl', 'url', 'pdf_url']
+
+/** '' as long as there is none. */
+export const archiveIn = (record: unknown): string =>
+  resolveFileUrl(firstText(record, [...fields, 'archive.pdf_path', 'archive.pdf_url']))
+
+export function useArchive({ current, order }: InspectionCore) {
+  /** What was asked for later than the order, with whose it is. */
+  const found = ref({ id: '', url: '' })
+  const { busy, run } = useBusy()
+  const url = computed(() =>
+    found.value.id === current.value?.id ? found.value.url : archiveIn(order.value),
+  )
+
+  return {
+    isShown: computed(() => Boolean(current.value?.readOnly)),
+    url,
+    refreshing: busy,
+
+    refresh: () =>
+      run(async () => {
+        const id = current.value?.id
+        if (!id) return
+        const address = buildApiUrl(path`/api/v1/work-orders/${id}/archive-pdf`)
+        try {
+          found.value = { id, url: archiveIn(await send(address, { header: requestHeaders(address) })) }
+        } catch (error) {
+          writeLog('warn', 'pages/inspection', '[Inspection] archive not found:', id, error)
+          showSizedToast(t('inspection.archivePdfFailed'))
+        }
+      }),
+
+    open: () =>
+      openFile(url.value, {
+        ok: '2xx',
+        title: t('inspection.archivePdf'),
+        busy: t('inspection.downloading'),
+        failed: t('inspection.downloadFailed'),
+        cannotOpen: t('inspection.openFileFailed'),
+      }),
+
+    async copyLink(): Promise<void> {
+      await copy(url.value)
+      showSizedToast({ title: t('inspection.linkCopied'), icon: 'success' })
+    },
+  }
+}
+export type Archive = ReturnType<typeof useArchive>

@@ -1,0 +1,123 @@
+/** Files of the order on the screen: those that it has, and new photos. */
+import { computed, shallowReactive } from 'vue'
+import { useBusy } from '@/composables/busy'
+import { useLoad } from '@/composables/load'
+import { fetchFile, openFile } from '@/composables/open-file'
+import { displayUrl, pickPhotos } from '@/composables/photos'
+import { sourceTexts } from '@/composables/choose-source'
+import { preview } from '@/platform/images'
+import { loading } from '@/platform/loading'
+import { isImage, mergeFiles, type OrderFile } from '@/records/files'
+import { getWorkOrderAttachments, uploadWorkOrderFile } from '@/utils/api'
+import { failureText, statusOf } from '@/utils/failure'
+import { translate as t } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { isRefusal } from '@/utils/offline-replay'
+import { firstText } from '@/utils/replies'
+import { showSizedToast } from '@/utils/sized-toast'
+import type { InspectionCore } from '../core'
+
+const log = (text: string, ...parts: unknown[]) =>
+  writeLog('warn', 'pages/inspection', `[Inspection] ${text}`, ...parts)
+
+/** Signatures are files too, but they stand with their items. */
+const isSignature = (file: unknown) =>
+  ['inspection_signature', 'signature'].includes(
+    firstText(file, ['type', 'attachment_type', 'category', 'file_type']).toLowerCase(),
+  )
+export const filesIn = (reply: unknown): OrderFile[] => mergeFiles(reply).filter((file) => !isSignature(file))
+
+export function useAttachments({ current, readOnly, addPart }: InspectionCore) {
+  const shownId = () => current.value?.id ?? ''
+  const files = useLoad(async () => filesIn(await getWorkOrderAttachments(shownId())), {
+    about: shownId,
+    failed(error) {
+      log('attachments not read:', error)
+      showSizedToast(isRefusal(statusOf(error)) ? reasonOf(error) : t('inspection.offlineLabel'))
+    },
+  })
+  const reasonOf = (error: unknown) =>
+    failureText(error, { server: true, fallback: t('inspection.attachmentLoadFailed') })!
+
+  /** The server shows its files only to whoever is signed in, which an <img> isn't. */
+  const thumbnails = shallowReactive<Record<string, string>>({})
+  async function readThumbnails(): Promise<void> {
+    for (const { url } of (files.value.value ?? []).filter((file) => file.url && isImage(file))) {
+      try {
+        // One after the other: what is entered goes out first on a weak line.
+        // oxlint-disable-next-line no-await-in-loop
+        thumbnails[url] ??= displayUrl(await fetchFile(url))
+      } catch (error) {
+        log('no thumbnail:', url, error)
+      }
+    }
+  }
+  const read = async (how: 'load' | 'renew') => {
+    await files[how]()
+    void readThumbnails()
+  }
+
+  addPart('workOrderAttachments', {
+    read: () => files.value.value,
+    show(kept) {
+      if (kept) files.set(kept as OrderFile[])
+      else files.clear()
+    },
+    load: () => read('renew'),
+  })
+
+  const uploading = useBusy()
+  async function upload(): Promise<void> {
+    const inspection = current.value
+    if (!inspection || readOnly.value) return
+    const failed = t('inspection.uploadFailed')
+    const [photo] = await pickPhotos({
+      max: 1,
+      have: 0,
+      source: { ask: sourceTexts('repair.photo') },
+      failed,
+    })
+    if (!photo) return
+    const end = loading(t('inspection.uploading'))
+    try {
+      const added = filesIn([await uploadWorkOrderFile(inspection.id, photo, 'inspection_attachment')].flat())
+      showSizedToast({ title: t('inspection.uploadSuccess'), icon: 'success' })
+      if (inspection === current.value) files.set(mergeFiles(added, files.value.value))
+    } catch (error) {
+      log('attachment not sent:', inspection.id, error)
+      showSizedToast(failureText(error, { server: true, fallback: failed })!)
+      return
+    } finally {
+      end()
+    }
+    if (inspection === current.value) await read('renew')
+  }
+
+  return {
+    files: computed(() => files.value.value ?? []),
+    known: computed(() => files.value.value !== undefined),
+    loading: files.loading,
+    failure: computed(() => (files.failed.value ? reasonOf(files.error.value) : '')),
+    thumbnails,
+    readOnly,
+    refresh: () => void read('load'),
+    upload: () => uploading.run(upload),
+
+    async open(file: OrderFile): Promise<void> {
+      if (!file.url) {
+        showSizedToast(t('inspection.cannotOpenAttachment'))
+      } else if (isImage(file) && thumbnails[file.url]) {
+        preview([thumbnails[file.url]!])
+      } else {
+        await openFile(file.url, {
+          title: file.filename,
+          busy: t('common.loading'),
+          failed: t('inspection.attachmentDownloadFailed'),
+          noReply: t('inspection.attachmentLoadFailed'),
+          cannotOpen: t('inspection.cannotOpenFileType'),
+        })
+      }
+    },
+  }
+}
+export type Attachments = ReturnType<typeof useAttachments>

@@ -1,0 +1,60 @@
+/** Files that belong to a record, in whatever form the server names them. */
+import type { Attachment } from '@/types'
+import { firstText, readList } from '@/utils/replies'
+import { resolveFileUrl } from '@/utils/server-address'
+
+const addressFields = ['url', 'file_url', 'fileUrl', 'download_url', 'downloadUrl', 'path']
+
+/** The stored address of a photo, which may be a text or a record; '' without one. */
+export function photoUrl(entry: unknown): string {
+  if (typeof entry === 'string') return entry.trim()
+  if (typeof entry !== 'object' || entry === null) return ''
+  const record = entry as Record<string, unknown>
+  const found = addressFields
+    .map((field) => record[field])
+    .find((value) => typeof value === 'string' && value.trim())
+  return found ? (found as string).trim() : ''
+}
+
+export interface OrderFile extends Attachment {
+  id: string
+  filename: string
+  url: string
+}
+
+const nameFields = [
+  'filename',
+  'file_name',
+  'name',
+  'original_name',
+  'url',
+  'file_url',
+  'download_url',
+  'path',
+]
+
+function readFiles(reply: unknown): OrderFile[] {
+  return readList<Attachment>(reply, ['attachments', 'items', 'data', 'data.attachments', 'data.items'])
+    .filter(Boolean)
+    .map((entry) => ({
+      ...entry,
+      id: firstText(entry, ['id', 'file_id', 'fileId', 'attachment_id', 'fileID']),
+      filename: firstText(entry, nameFields),
+      url: resolveFileUrl(photoUrl(entry) || firstText(entry, ['thumbnail_url', 'thumb_url'])),
+    }))
+    .filter(({ url, filename }) => url || filename)
+}
+
+/** Each file once: the first one that names it counts. */
+export function mergeFiles(...lists: unknown[]): OrderFile[] {
+  const files = new Map<string, OrderFile>()
+  for (const file of lists.flatMap(readFiles)) {
+    const key = file.id || file.url || file.filename
+    if (!files.has(key)) files.set(key, file)
+  }
+  return [...files.values()]
+}
+
+export const isImage = (file: OrderFile): boolean =>
+  /^image\//i.test(firstText(file, ['content_type', 'mime_type', 'file_type'])) ||
+  /\.(?:jpe?g|png|gif|webp|bmp)(?:$|[?#])/i.test(file.filename)
