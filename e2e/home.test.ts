@@ -10,7 +10,6 @@ test('an inspection is started from home and shows as in progress', async ({ pag
   await drawer(page).getByRole('button', { name: '点检' }).tap()
   await expect(page.getByRole('heading', { name: '工单详情' })).toBeVisible()
   await page.goBack()
-  await page.getByRole('button', { name: '刷新', exact: true }).tap()
   await expect(card.getByText('进行中')).toBeVisible()
 })
 

@@ -33,3 +33,24 @@ test('parts booked in a cellar wait on the phone and are sent from the profile',
   await page.getByRole('button', { name: '立即同步' }).tap()
   await expect(page.getByText('成功1 失败0')).toBeVisible()
 })
+
+test('a form on a bad network lists what it can, and keeps its entry from a stray tap', async ({ page }) => {
+  await signIn(page)
+  await page.locator('.pending .card', { hasText: '刀库 月度点检' }).tap()
+  await page.route(/bom_equipment_id/, (route) => route.abort(), { times: 1 })
+  await page.getByRole('button', { name: '统一领料' }).tap()
+  const drawer = page.getByRole('dialog', { name: /领料/ })
+  await drawer.getByRole('button', { name: 'JC-01 主轴' }).tap()
+  const missing = drawer.getByText('型号BOM未能加载，已列出全部备件')
+  await expect(missing).toBeVisible()
+  await drawer.getByRole('button', { name: '备件', exact: true }).tap()
+  await expect(missing).toBeHidden()
+
+  // The server has gone silent: the parts on the phone are searched.
+  await page.route(/keyword=/, () => {})
+  await drawer.getByPlaceholder(/搜索/).fill('接触器')
+  await page.getByRole('option', { name: /交流接触器/ }).tap()
+  await page.touchscreen.tap(200, 20)
+  await page.getByRole('button', { name: '继续填写' }).tap()
+  await expect(drawer.getByRole('button', { name: '添加领料' })).toBeEnabled()
+})

@@ -66,7 +66,10 @@ export function newKnown<T>(ask: () => Promise<T>, kept = ''): Known<T> {
       if (number !== requests) return
       failed.value = true
       // Who may no longer see it doesn't see the older one either.
-      if (isRefusal(statusOf(error))) value.value = undefined
+      if (isRefusal(statusOf(error))) {
+        value.value = undefined
+        if (kept) keepReply(kept, undefined, owner)
+      }
     }
     running = null
     loading.value = false

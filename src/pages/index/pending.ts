@@ -8,6 +8,7 @@ import { getStoredUserId } from '@/utils/current-user'
 import { foldGroups, type FoldedOrder } from '@/records/fold-groups'
 import { translate } from '@/utils/i18n'
 import { localizedEquipmentName } from '@/records/localized-record'
+import { equipmentTypeOf } from '@/records/orders'
 import { writeLog } from '@/utils/log'
 import { homeStatus } from '@/vocabulary/order-status'
 
@@ -77,7 +78,7 @@ export function orderLines(order: WorkOrder): Record<'equipment' | 'type' | 'mod
   const name = localizedEquipmentName(order)
   const title = String(order.title ?? '').trim()
   const model = String(order.equipment_model_name ?? '')
-  const type = String(order.equipment_type_name ?? '')
+  const type = order.equipment_type_name ? equipmentTypeOf(order) : ''
   const showsName = Boolean(name && title && title !== name)
   const said = [title, String(order.work_order_id ?? '').trim(), name, model.trim()]
   const description = cleanDescription(order.description)
