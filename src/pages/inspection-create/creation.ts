@@ -3,13 +3,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { useBusy } from '@/composables/busy'
 import { useLoad } from '@/composables/load'
 import type { Option } from '@/types'
-import {
-  apiRequest,
-  createWorkOrder,
-  getAssigneeOptions,
-  getDepartmentOptions,
-  getEquipment,
-} from '@/utils/api'
+import { apiRequest, getAssigneeOptions, getDepartmentOptions, getEquipment } from '@/utils/api'
 import { path } from '@/utils/address'
 import { storedUser } from '@/utils/current-user'
 import { failureText, statusOf } from '@/utils/failure'
@@ -34,6 +28,7 @@ import {
   userIdOf,
   type InspectionForm,
 } from './order'
+import { useSending } from './sending'
 
 const told = (error: unknown, fallback: string) =>
   toast(failureText(error, { server: true, fallback: t(fallback) }) ?? '')
@@ -110,14 +105,11 @@ export function useCreation(page: Page<'inspection-create'>) {
     await Promise.all([loadFamily(), loadAssignees()])
   }
 
+  const send = useSending(id)
   async function create(): Promise<boolean> {
     const target = { id, name, equipment: equipment.value.value ?? {}, chosen: chosen.value }
-    const data = creationBody(form, target)
     try {
-      const reply =
-        chosen.value.length > 1
-          ? await apiRequest('/api/v1/work-orders/create-hierarchy', { method: 'POST', data })
-          : await createWorkOrder(data)
+      const reply = await send(creationBody(form, target))
       const count = createdCount(reply, chosen.value)
       if (count <= 0) throw new Error(t('inspectionCreate.createFailed'))
       touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
@@ -149,7 +141,11 @@ export function useCreation(page: Page<'inspection-create'>) {
     },
     toggle: (member: FamilyMember) => (chosen.value = toggleHierarchyItem(chosen.value, member)),
     toggleAll: () => (chosen.value = toggleSelectAll(chosen.value, family.value)),
-    canSubmit: computed(() => form.title.trim() !== '' && Boolean(id && form.type)),
+    /** Not before it is known what belongs to the equipment: it alone would get an order. */
+    canSubmit: computed(() => {
+      const isFamilyKnown = !children.loading.value && (children.value.value || children.failed.value)
+      return form.title.trim() !== '' && Boolean(id && form.type && isFamilyKnown)
+    }),
     /** The button stays busy until the screen has left: nobody creates the orders twice. */
     submit: () =>
       run(

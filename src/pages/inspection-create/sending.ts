@@ -1,0 +1,46 @@
+/** Sends the new orders, once: without an answer they may have been made all the same. */
+import { useSureWrite } from '@/composables/sure-write'
+import type { Attempt, WorkOrder } from '@/types'
+import { apiRequest, createWorkOrder, getWorkOrders } from '@/utils/api'
+import { storedUser } from '@/utils/current-user'
+import { hasArrived } from '@/utils/offline-arrival'
+import { newAttempt } from '@/utils/offline-requests'
+import { readList } from '@/utils/replies'
+import type { creationBody } from './order'
+
+type Body = ReturnType<typeof creationBody>
+
+/** The order of the equipment itself, which is always among them, as the server would have answered it. */
+async function findCreated(id: string, { title }: Body, attempt: Attempt): Promise<object | undefined> {
+  const newest = { page: 1, page_size: 50, sort_by: 'created_at', order: 'desc' }
+  const reply = await getWorkOrders({ ...newest, equipment_id: id, include_hierarchy_children: 'true' })
+  const body = JSON.stringify({ title, equipment_id: id })
+  const write = { url: '', body, fields: ['title', 'equipment_id'], attempt }
+  const found = readList<WorkOrder>(reply).find((order) =>
+    hasArrived(write, [order], { user: storedUser() ?? {} }),
+  )
+  return (
+    found && {
+      work_order_id: found.work_order_id,
+      approval_required: found.approval_status === 'pending',
+    }
+  )
+}
+
+/** Answers the server's reply. Rejects when it refused, or when nobody knows whether there are any. */
+export function useSending(id: string) {
+  const write = useSureWrite<unknown>()
+  let attempt: Attempt | undefined
+
+  return (body: Body): Promise<unknown> =>
+    write(
+      JSON.stringify(body),
+      () => {
+        attempt = newAttempt()
+        return 'selected_equipment_ids' in body
+          ? apiRequest('/api/v1/work-orders/create-hierarchy', { method: 'POST', data: body })
+          : createWorkOrder(body)
+      },
+      async () => attempt && findCreated(id, body, attempt),
+    )
+}
