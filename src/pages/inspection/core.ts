@@ -9,6 +9,7 @@ import { system } from '@/platform/system'
 import type { WorkOrder } from '@/types'
 import { updateWorkOrderStatus } from '@/utils/api'
 import { writeLog } from '@/utils/log'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner, isAtWork } from '@/utils/owner'
 import { storedToken } from '@/utils/session-headers'
 import { isOneOf } from '@/vocabulary/word'
@@ -142,10 +143,16 @@ export function useInspectionCore(): InspectionCore {
   }
 
   function loadParts(inspection: Inspection): void {
-    const loads = [...parts.values()].map((part) => Promise.resolve(part.load()).catch(() => {}))
-    void Promise.all(loads).then(() => {
+    const keepIfOpen = () => {
       if (current.value === inspection) void keepSnapshot()
-    })
+    }
+    const loads = [...parts.values()].map((part) => Promise.resolve(part.load()).catch(() => {}))
+    void Promise.all(loads).then(keepIfOpen)
+    // The lists may take a minute. An app that ends meanwhile opens the order again all the same.
+    OfflineStorage.hasSnapshot(inspection.id, owner).then(
+      (known) => known || keepIfOpen(),
+      () => {},
+    )
   }
 
   async function load(inspection: Inspection, silent: boolean): Promise<void> {

@@ -83,6 +83,16 @@ describe('opening', () => {
     expect(opened.state.items[0]).toBe(writing)
   })
 
+  it('goes on with the draft alone when the app had ended before the checklist was kept', async () => {
+    const first = await open()
+    first.state.items[1]!.result_value = 'entered'
+    await first.close()
+    api.getWorkOrder.mockImplementation(lost)
+    const again = await open()
+    expect(values(again)).toEqual(['', 'entered', ''])
+    expect(again.state.order).toMatchObject({ status: 'in-progress' })
+  })
+
   it('tells a refusal, and "nobody reached" without a stored checklist, as failures', async () => {
     api.getWorkOrderChecklist.mockRejectedValue(new RequestError('gone', 404))
     await expect(open()).rejects.toThrow('gone')
@@ -188,6 +198,29 @@ describe('sending', () => {
     expect(await again.send()).toBe('waiting')
     expect(api.saveChecklistDraft).toHaveBeenCalledTimes(2)
     expect(again.state.items[1]!.photos[0]).toMatchObject({ refused: 'too large' })
+    expect(await again.send()).toBe('waiting')
+  })
+
+  it('still waits for a photo that was taken while the answers went out', async () => {
+    const inspection = await open()
+    inspection.state.items[0]!.result_value = 'a'
+    api.getChecklistDraft.mockImplementation(async () => {
+      inspection.state.items[1]!.photos = [{ url: 'local://3/c.jpg' }]
+      return {}
+    })
+    expect(await inspection.send()).toBe('waiting')
+    expect((await loadDraft(id, owner))?.synced).toBe(false)
+  })
+
+  it('sends a photo once when its order is left and opened again meanwhile', async () => {
+    const first = await open()
+    first.state.items[0]!.photos = [{ url: 'local://4/d.jpg' }]
+    await first.save()
+    const again = await open()
+    api.uploadWorkOrderFile.mockImplementation(async () => ({ url: '/media/d.jpg' }))
+    await Promise.all([first.upload(), again.upload()])
+    expect(api.uploadWorkOrderFile).toHaveBeenCalledOnce()
+    expect(again.state.items[0]!.photo_urls).toEqual(['/media/d.jpg'])
   })
 })
 

@@ -52,12 +52,17 @@ interface Answer {
   server: ServerDraft | null | undefined
 }
 
-async function adopt(inspection: Inspection, { order, items, server }: Answer): Promise<Opened> {
+async function adopt(
+  inspection: Inspection,
+  { order, items, server }: Answer,
+  isOvertaken = () => false,
+): Promise<Opened> {
   const { id, owner } = inspection
   const builtIn = items.length === 0
   const checklist = builtIn ? getDefaultChecklistTemplate() : items
   await inspection.save()
   const stored: StoredDraft | null = await loadDraft(id, owner)
+  if (isOvertaken()) return {}
   const completed = isFinishedOrder(order)
   const device = stored && { checklist: stored.draft.checklist, synced: stored.synced }
   const others = mergeDrafts(checklist, { device, server, completed })
@@ -68,17 +73,24 @@ async function adopt(inspection: Inspection, { order, items, server }: Answer): 
   return { builtIn, draft }
 }
 
+/** A phone without room for snapshots, or an app that ended too soon, still has the whole checklist in the draft. */
+async function snapshotOfDraft({ id, owner }: Inspection): Promise<InspectionSnapshot | null> {
+  const { draft } = (await loadDraft(id, owner)) ?? {}
+  if (!draft) return null
+  // Answers of others to items that the checklist has lost are no items.
+  const items = draft.checklist.filter((item) => item.check_type && item.photos) as ChecklistItem[]
+  return { workOrderId: id, workOrder: draft.workOrder, checklist: items, savedAt: draft.savedAt }
+}
+
 async function fromPhone(inspection: Inspection): Promise<Opened | null> {
   const { id, owner, state } = inspection
   // What is on the screen is newer than what was stored of it.
   if (state.phase === 'ready') return {}
-  const snapshot = await getInspectionSnapshot(id, owner)
+  const snapshot = (await getInspectionSnapshot(id, owner)) ?? (await snapshotOfDraft(inspection))
   if (!snapshot?.checklist.length) return null
-  const opened = await adopt(inspection, {
-    order: snapshot.workOrder,
-    items: snapshot.checklist,
-    server: undefined,
-  })
+  const answer = { order: snapshot.workOrder, items: snapshot.checklist, server: undefined }
+  // The server may have answered at the last moment.
+  const opened = await adopt(inspection, answer, () => state.phase === 'ready')
   return { ...opened, snapshot }
 }
 

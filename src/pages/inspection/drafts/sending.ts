@@ -6,6 +6,7 @@ import { isItemCompleted } from '../checklist/completeness'
 import type { ChecklistItem } from '../checklist/item'
 import { buildSubmitChecklistPayload } from '../checklist/payload'
 import { normalizePhotos } from '../checklist/reading'
+import { hasLocalPictures } from '../photos/photo'
 import { uploadWaiting } from '../photos/uploading'
 import {
   changeDraft,
@@ -65,7 +66,7 @@ export const photosWait = 'pending photos not uploaded'
 /** Rejects when the answers didn't reach the server. They are on the phone all the same. */
 export async function sendDraft(order: Draftable): Promise<Sending> {
   const { id, owner } = order
-  const { failed, refused } = await uploadWaiting(id, order.items)
+  const { failed } = await uploadWaiting(id, order.items)
   if (failed) {
     const stored = await order.store()
     if (stored) await noteSent(id, owner, stored, photosWait)
@@ -83,8 +84,10 @@ export async function sendDraft(order: Draftable): Promise<Sending> {
     throw error
   }
   order.basis = stored.draft.savedAt
-  await noteSent(id, owner, stored, refused ? photosWait : undefined)
-  return refused ? 'waiting' : 'sent'
+  // Refused ones, now or before, and those that were taken meanwhile: they are on this phone alone.
+  const waits = hasLocalPictures(order.items)
+  await noteSent(id, owner, stored, waits ? photosWait : undefined)
+  return waits ? 'waiting' : 'sent'
 }
 
 /** The same for an order that isn't open. */
@@ -94,6 +97,7 @@ export async function sendStoredDraft(id: string, owner: Owner): Promise<Sending
   const { draft } = stored
   const items = structuredClone(draft.checklist) as ChecklistItem[]
   for (const item of items) item.photos = normalizePhotos(item.photos)
+  let isOvertaken = false
   const order: Draftable = {
     id,
     owner,
@@ -103,13 +107,17 @@ export async function sendStoredDraft(id: string, owner: Owner): Promise<Sending
       mergeDraft(items, checklist, { onlyOpen: true })
       order.basis = savedAt
     },
-    // Opened meanwhile in another tab, it may have changed: then that state stays, and is sent from there.
-    store: () =>
-      changeDraft(id, owner, (now) =>
-        now && now.savedAt !== draft.savedAt
-          ? now
-          : { ...draft, checklist: items, basis: order.basis, savedAt: draft.savedAt || newSavedAt() },
-      ),
+    // Opened meanwhile, it may have changed: then that state stays, and is sent from there.
+    async store() {
+      const now = await changeDraft(id, owner, (latest) => {
+        isOvertaken = latest !== undefined && latest.savedAt !== draft.savedAt
+        return isOvertaken
+          ? latest!
+          : { ...draft, checklist: items, basis: order.basis, savedAt: draft.savedAt || newSavedAt() }
+      })
+      return isOvertaken ? null : now
+    },
   }
-  return sendDraft(order)
+  const sent = await sendDraft(order)
+  return isOvertaken ? 'waiting' : sent
 }

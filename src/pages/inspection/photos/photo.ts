@@ -45,6 +45,10 @@ export const isWaitingSignature = (item: Partial<ChecklistItem>): boolean =>
 export const hasPendingInspectionPhotos = (items: readonly Partial<ChecklistItem>[]): boolean =>
   items.some((item) => getItemPhotos(item).some(isWaitingPhoto) || isWaitingSignature(item))
 
+/** Whether the phone holds pictures that the server doesn't have, for whatever reason. */
+export const hasLocalPictures = (items: readonly Partial<ChecklistItem>[]): boolean =>
+  items.some((item) => getItemPhotos(item).some(isLocalInspectionPhoto) || isWaitingSignature(item))
+
 function tidy(photo: Photo): ItemPhoto {
   if (typeof photo === 'string') {
     const waits = isLocal(photo) && { local_url: photo, offline: true, pending_upload: true }

@@ -11,9 +11,20 @@ import type { WorkOrderFileKind } from '@/types'
 import type { ChecklistItem, ItemPhoto } from '../checklist/item'
 import { isWaitingPhoto, isWaitingSignature, syncInspectionItemPhotoState } from './photo'
 
-async function upload(orderId: string, file: string, kind: WorkOrderFileKind): Promise<string> {
+async function send(orderId: string, file: string, kind: WorkOrderFileKind): Promise<string> {
   const address = uploadedAddress(await uploadWorkOrderFile(orderId, file, kind))
   if (!address) throw new Error('upload response missing file url')
+  return address
+}
+
+/** An order that is left and opened again finds its pictures still on their way: none goes twice. */
+const sent = new Map<string, Promise<string>>()
+
+function upload(orderId: string, file: string, kind: WorkOrderFileKind): Promise<string> {
+  const key = `${orderId} ${file}`
+  const address = sent.get(key) ?? send(orderId, file, kind)
+  sent.set(key, address)
+  address.catch(() => sent.delete(key))
   return address
 }
 
@@ -74,7 +85,8 @@ async function uploadSignature(orderId: string, item: ChecklistItem, done: Uploa
     done.uploaded++
   } catch (error) {
     writeLog('warn', 'pages/inspection', '[Inspection] signature not uploaded:', orderId, error)
-    done.failed++
+    // Where its file is refused, the checklist itself carries the image.
+    if (refusalOf(error) === undefined) done.failed++
   }
 }
 

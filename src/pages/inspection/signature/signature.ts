@@ -1,11 +1,13 @@
 /** Signing an item with a finger. */
 import { shallowRef, type ShallowRef } from 'vue'
 import { confirm } from '@/composables/confirm'
+import { photoUrl } from '@/composables/photos'
 import { translate as t } from '@/utils/i18n'
 import { showSizedToast } from '@/utils/sized-toast'
 import type { ChecklistItem } from '../checklist/item'
 import type { InspectionCore } from '../core'
 import type { Inspection } from '../inspection'
+import { getItemPhotos, syncInspectionItemPhotoState } from '../photos/photo'
 import { uploadSoon } from '../photos/photos'
 
 export interface Signing {
@@ -44,8 +46,13 @@ export function useSignature({ current }: Pick<InspectionCore, 'current'>) {
     async clearSignature(item: ChecklistItem): Promise<void> {
       const asked = { title: t('inspection.confirmClear'), message: t('inspection.confirmClearContent') }
       if ((await confirm(asked)) === false) return
+      // Some servers list the image among the item's photos.
+      const signatures = [item.signature_url, item.signature_remote_url]
+      const photos = getItemPhotos(item).filter((photo) => !signatures.includes(photoUrl(photo)))
       // Empty, not absent: only then a stored draft gives it up.
-      Object.assign(item, { signature_url: '', signature_remote_url: '', result_value: '', completed: false })
+      const cleared = { signature_url: '', signature_remote_url: '', result_value: '', completed: false }
+      Object.assign(item, { ...cleared, photos })
+      syncInspectionItemPhotoState(item)
     },
   }
 }

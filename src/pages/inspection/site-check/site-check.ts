@@ -63,10 +63,13 @@ export function useSiteCheck({ current, order, group, wanted, addPart }: Inspect
       const asked = current.value
       try {
         const reply = await apiRequest(path`/api/v1/work-orders/${scopeId()}/verification-requirements`)
-        if (current.value === asked && reply) requirements.value = readRequirements(reply)
+        if (current.value !== asked) return
+        requirements.value = reply ? readRequirements(reply) : known.value
+        failed.value = ''
       } catch (error) {
         log('requirements not read:', error)
-        if (current.value === asked && isRefusal(statusOf(error)))
+        // What was read before still counts without a network.
+        if (current.value === asked && (!requirements.value || isRefusal(statusOf(error))))
           failed.value = t('inspection.verificationLoadFailed')
       }
     },
@@ -111,7 +114,7 @@ export function useSiteCheck({ current, order, group, wanted, addPart }: Inspect
     done,
     mayLocate: computed(() => can('mobile:gps:checkin')),
     mayScan: computed(() => known.value.qr_scan.available),
-    isLoading: computed(() => !requirements.value && !failed.value && !order.value),
+    isLoading: computed(() => !requirements.value && !failed.value),
     /** Only where the check counts. */
     isShown: computed(
       () =>

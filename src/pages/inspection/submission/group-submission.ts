@@ -1,5 +1,5 @@
 /** Hands in all orders of a group at once, after the server has looked at each of them. */
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { useBusy } from '@/composables/busy'
 import { confirm } from '@/composables/confirm'
 import { system } from '@/platform/system'
@@ -11,9 +11,10 @@ import { touch } from '@/utils/markers'
 import { isRefusal } from '@/utils/offline-replay'
 import { showSizedToast } from '@/utils/sized-toast'
 import type { InspectionCore } from '../core'
-import { forgetOrder } from '../drafts/draft-store'
+import { forgetOrder, loadDraft } from '../drafts/draft-store'
 import { getBatchEquipmentName, hoursCarrier, isBatchWorkOrderServerDone, type Child } from '../group/child'
 import { isFinishedOrder } from '../inspection'
+import type { ChecklistItem } from '../checklist/item'
 import { formatGroupSubmitError } from './group-errors'
 import { askHours } from './hours'
 import { itemsWithRefusedPhotos, refusedPhotoText } from './refused-photos'
@@ -25,6 +26,16 @@ interface Result {
   error_message?: unknown
   error?: unknown
 }
+
+type Reply = Awaited<ReturnType<typeof completeGroupChecklist>>
+
+const accepted = (id: string): Result => ({ work_order_id: id, success: true })
+
+/** One that refuses the group as a whole has a reason all the same. */
+const resultsOf = (reply: Reply): Result[] =>
+  reply?.results?.length
+    ? reply.results
+    : [{ success: false, error: reply?.message || t('inspection.groupSubmitFail') }]
 
 function entries(children: readonly Child[], hours?: number): NonNullable<GroupCompletion['work_orders']> {
   const carrier = hours === undefined ? undefined : hoursCarrier(children)
@@ -48,7 +59,7 @@ export function useGroupSubmission({ wanted, group, sendUnsent, find, current }:
     const lines = results.map(({ work_order_id, success, errors, error_message, error }) => {
       const said = Array.isArray(errors) && errors.length ? errors : (error_message ?? error)
       const reason = success ? '' : formatGroupSubmitError(said)
-      return [`${success ? '✓' : '✗'} ${nameOf(work_order_id)}`, reason].filter(Boolean).join('\n')
+      return [`${success ? '✓' : '✗'} ${nameOf(work_order_id)}`.trim(), reason].filter(Boolean).join('\n')
     })
     const answer = await confirm({
       title: t('inspection.groupResultTitle'),
@@ -59,19 +70,31 @@ export function useGroupSubmission({ wanted, group, sendUnsent, find, current }:
     return answer !== false
   }
 
+  async function refusedPhotosOf(id: string): Promise<string[]> {
+    const open = find(id)
+    if (open?.state.items.length) return itemsWithRefusedPhotos(open.state.items)
+    const stored = await loadDraft(id, current.value!.owner)
+    return itemsWithRefusedPhotos((stored?.draft.checklist ?? []) as ChecklistItem[])
+  }
+
   /** Every answer of the group has to be on the server before it looks. */
   async function sendAll(): Promise<Result | null> {
     for (const { id, record, na } of group.children) {
-      if (na || isBatchWorkOrderServerDone(record)) continue
+      // Dispatched ones count as done, and may have been filled in all the same.
+      if (na || isFinishedOrder(record)) continue
       const problem = { work_order_id: id, success: false, error: t('inspection.groupCurrentDraftMissing') }
       try {
         // One after the other: the first that doesn't arrive ends it.
         // oxlint-disable-next-line no-await-in-loop
         if ((await sendUnsent(id)) !== 'waiting') continue
-        const refused = itemsWithRefusedPhotos(find(id)?.state.items ?? [])
+        // oxlint-disable-next-line no-await-in-loop
+        const refused = await refusedPhotosOf(id)
         return refused.length ? { ...problem, errors: refused.map(refusedPhotoText) } : problem
       } catch (error) {
         writeLog('warn', 'pages/inspection', '[Inspection] draft not sent:', id, error)
+        // Somebody may have completed the order meanwhile: the next try then goes on without it.
+        // oxlint-disable-next-line no-await-in-loop
+        if (isRefusal(statusOf(error))) await group.loadAgain(id).catch(() => {})
         return { ...problem, error: failureText(error, { server: true, fallback: problem.error }) }
       }
     }
@@ -93,7 +116,7 @@ export function useGroupSubmission({ wanted, group, sendUnsent, find, current }:
   /** Without a reply some may have been completed all the same. */
   async function lookAgain(error: unknown): Promise<string[]> {
     if (isRefusal(statusOf(error))) return []
-    const open = group.children.filter((child) => !isBatchWorkOrderServerDone(child.record))
+    const open = group.children.filter((child) => !isFinishedOrder(child.record))
     const done = await Promise.all(
       open.map(({ id }) =>
         getWorkOrder(id).then(
@@ -111,27 +134,38 @@ export function useGroupSubmission({ wanted, group, sendUnsent, find, current }:
     if (unsent) return [unsent]
     const work_orders = entries(group.children, hours)
     const trial = await completeGroupChecklist(wanted.groupId, { work_orders, validate_only: true })
-    if (trial?.success === false) return (trial.results ?? []) as Result[]
-    const before = group.children.filter((child) => !isBatchWorkOrderServerDone(child.record))
-    let accepted: string[]
-    let reply: Awaited<ReturnType<typeof completeGroupChecklist>> | undefined
+    if (trial?.success === false) return resultsOf(trial)
+    const before = group.children.filter((child) => !isFinishedOrder(child.record)).map(({ id }) => id)
+    let results: Result[]
+    let reply: Reply | undefined
     try {
       reply = await completeGroupChecklist(wanted.groupId, { work_orders, validate_only: false })
-      const results = (reply?.results ?? []) as Result[]
-      accepted = results.filter((one) => one.success).map((one) => String(one.work_order_id))
+      results = reply?.success === true && !reply.results?.length ? before.map(accepted) : resultsOf(reply)
     } catch (error) {
-      accepted = await lookAgain(error)
-      if (!accepted.length) throw error
+      const done = await lookAgain(error)
+      if (!done.length) throw error
+      const problem = failureText(error, { server: true, fallback: t('inspection.groupSubmitFail') })
+      results = before.map((id) => ({ ...accepted(id), success: done.includes(id), error: problem }))
     }
-    await Promise.all(accepted.map(accept))
-    if (accepted.length) touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
-    const isWhole = reply ? reply.success === true : before.every((child) => accepted.includes(child.id))
-    if (!isWhole) return (reply?.results ?? []) as Result[]
+    const taken = results.filter((one) => one.success)
+    await Promise.all(taken.map((one) => accept(String(one.work_order_id))))
+    if (taken.length) touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
+    const isWhole = reply ? reply.success === true : taken.length === results.length
+    if (!isWhole) return results
     const succeeded = reply?.succeeded ?? group.done.value
     const total = reply?.total ?? group.children.length
     showSizedToast({ title: t('inspection.groupSubmitOk', { succeeded, total }), icon: 'success' })
     return null
   }
+
+  /** What is entered now would not go with the group, also in an order that is opened meanwhile. */
+  function lock(): void {
+    for (const { id } of group.children) {
+      const inspection = find(id)
+      if (inspection) inspection.state.submitting = submitting.value
+    }
+  }
+  watch(current, () => submitting.value && lock(), { flush: 'sync' })
 
   async function once(): Promise<boolean> {
     if (!group.canSubmit.value) return false
@@ -146,9 +180,8 @@ export function useGroupSubmission({ wanted, group, sendUnsent, find, current }:
     const texts = { message: t('inspection.groupSubmitConfirm'), hint: t('inspection.groupActualHoursHint') }
     const answer = await askHours(texts)
     if (!answer) return false
-    const opened = group.children.flatMap((child) => find(child.id) ?? [])
     submitting.value = true
-    for (const { state } of opened) state.submitting = true
+    lock()
     let results: readonly Result[] | null = null
     try {
       results = await submit(answer.hours)
@@ -157,7 +190,7 @@ export function useGroupSubmission({ wanted, group, sendUnsent, find, current }:
       showSizedToast(failureText(error, { server: true, fallback: t('inspection.groupSubmitFail') }))
     } finally {
       submitting.value = false
-      for (const { state } of opened) state.submitting = false
+      lock()
     }
     return results ? showResults(results) : false
   }

@@ -78,6 +78,8 @@ describe('a submission', () => {
     api.completeWorkOrderChecklist.mockRejectedValue(new RequestError('timeout'))
     api.getWorkOrder.mockResolvedValue({ status: 'in-progress' })
     expect((await submit()).told).toBe('提交失败，请检查网络后重试')
+    // It arrives late, and the next try is refused for that.
+    api.completeWorkOrderChecklist.mockRejectedValue(new RequestError('已经提交过', 409))
     api.getWorkOrder.mockResolvedValue({ status: 'completed' })
     expect((await submit()).told).toBe('点检已提交')
   })

@@ -29,10 +29,13 @@ export function tellReasons(reasons: readonly string[]): Promise<unknown> {
   })
 }
 
+/** Handed in without an answer: the server may refuse the next try because it has the first one. */
+const unanswered = new WeakSet<Inspection>()
+
 /** Without a reply it may have arrived all the same. */
-async function hasArrived(id: string, error: unknown): Promise<boolean> {
-  if (isRefusal(statusOf(error))) return false
-  return getWorkOrder(id).then(isFinishedOrder, () => false)
+async function hasArrived(inspection: Inspection, error: unknown): Promise<boolean> {
+  if (!isRefusal(statusOf(error))) unanswered.add(inspection)
+  return unanswered.has(inspection) && getWorkOrder(inspection.id).then(isFinishedOrder, () => false)
 }
 
 async function hand(inspection: Inspection, hours: number | undefined): Promise<void> {
@@ -47,7 +50,7 @@ async function hand(inspection: Inspection, hours: number | undefined): Promise<
     if (!reply) throw new RequestError('no answer')
     if (reply.success === false) throw new RequestError(String(reply.message ?? ''), 422, reply)
   } catch (error) {
-    if (!(await hasArrived(id, error))) throw error
+    if (!(await hasArrived(inspection, error))) throw error
   }
 }
 

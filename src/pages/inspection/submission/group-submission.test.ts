@@ -1,0 +1,69 @@
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { reactive, shallowRef } from 'vue'
+import { confirm } from '@/composables/confirm'
+import { shownToast } from '@/platform/toast'
+import type { WorkOrder } from '@/types'
+import { RequestError } from '@/utils/api'
+import { ensureTexts } from '@/utils/i18n'
+import type { InspectionCore } from '../core'
+import { newChild } from '../group/child'
+import { createInspection, type Inspection } from '../inspection'
+import { useGroupSubmission } from './group-submission'
+
+const api = vi.hoisted(() => ({ completeGroupChecklist: vi.fn(), getWorkOrder: vi.fn() }))
+vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...api }))
+vi.mock('@/composables/confirm', () => ({ confirm: vi.fn() }))
+
+const owner = { userId: 'U-1', tenantId: 'T-1' }
+const sendUnsent = vi.fn<InspectionCore['sendUnsent']>()
+const current = shallowRef<Inspection>(createInspection('1', owner))
+const opened = new Map([['1', current.value]])
+
+beforeAll(() => ensureTexts())
+beforeEach(() => {
+  vi.resetAllMocks()
+  sendUnsent.mockResolvedValue('nothing')
+  // The hours, then "close" below the results.
+  vi.mocked(confirm).mockResolvedValueOnce('').mockResolvedValue(false)
+})
+
+async function submit() {
+  const children = reactive(
+    ['in-progress', 'DISPATCHED', 'completed'].map((status, at) =>
+      newChild(`${at + 1}`, { status, equipment_name: `机${at + 1}`, draft_completed: true } as never),
+    ),
+  )
+  const group = { children, canSubmit: { value: true }, done: { value: 3 }, loadAgain: vi.fn() }
+  const core = { wanted: { groupId: 'G' }, group, sendUnsent, find: (id: string) => opened.get(id), current }
+  await useGroupSubmission(core as unknown as InspectionCore).submitGroup()
+  const told = vi.mocked(confirm).mock.calls[1]?.[0].message
+  return { told, finished: children.filter(({ record }) => record?.is_completed).map(({ id }) => id) }
+}
+
+it('sends what was entered for every order that is not completed, also for dispatched ones', async () => {
+  api.completeGroupChecklist.mockResolvedValue({ success: true })
+  expect((await submit()).finished).toEqual(['1', '2'])
+  expect(sendUnsent.mock.calls).toEqual([['1'], ['2']])
+  expect(shownToast.value?.text).toBe('装备组提交成功（3/3）')
+})
+
+it('locks an order that is opened while the group goes out', async () => {
+  const late = createInspection('2', owner)
+  const locked: boolean[] = []
+  api.completeGroupChecklist.mockImplementation(async () => {
+    opened.set('2', late)
+    current.value = late
+    locked.push(late.state.submitting)
+    return { success: false }
+  })
+  expect((await submit()).told).toBe('✗\n整组提交失败，请重试')
+  expect([...locked, late.state.submitting]).toEqual([true, false])
+})
+
+it('tells which orders have arrived when the reply gets lost', async () => {
+  api.completeGroupChecklist.mockResolvedValueOnce({}).mockRejectedValueOnce(new RequestError('网络断开'))
+  api.getWorkOrder.mockImplementation(
+    async (id: string) => ({ status: id === '1' ? 'completed' : 'in-progress' }) as WorkOrder,
+  )
+  expect(await submit()).toEqual({ told: '✓ 机1\n✗ 机2\n网络断开', finished: ['1'] })
+})
