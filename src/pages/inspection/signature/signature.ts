@@ -1,7 +1,7 @@
 /** Signing an item with a finger. */
 import { shallowRef, type ShallowRef } from 'vue'
 import { confirm } from '@/composables/confirm'
-import { photoUrl } from '@/composables/photos'
+import { photoUrl } from '@/records/files'
 import { translate as t } from '@/utils/i18n'
 import { showSizedToast } from '@/utils/sized-toast'
 import type { ChecklistItem } from '../checklist/item'
