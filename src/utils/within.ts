@@ -1,8 +1,8 @@
 /** What the work brings, unless it takes longer than `ms`: then it rejects, and what the work does goes on unheard. */
-export async function within<T>(ms: number, work: Promise<T>): Promise<T> {
+export async function within<T>(ms: number, work: Promise<T>, tooLateText = 'no answer in time'): Promise<T> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const tooLate = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('no answer in time')), ms)
+    timer = setTimeout(() => reject(new Error(tooLateText)), ms)
   })
   try {
     return await Promise.race([work, tooLate])

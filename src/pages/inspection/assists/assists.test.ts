@@ -1,0 +1,44 @@
+import { expect, it, vi } from 'vitest'
+import { apiRequest } from '@/utils/api'
+import { readChecklistItem } from '../checklist/reading'
+import { useMeterReading } from './meter'
+import { fillIn } from './speech'
+
+vi.mock('@/platform/images', () => ({ pick: async () => ['local://1/meter.jpg'] }))
+vi.mock('@/platform/files', async (original) => ({
+  ...(await original<object>()),
+  read: async () => 'AAAA',
+}))
+vi.mock('@/utils/api', () => ({ apiRequest: vi.fn(), submitOcrCorrection: vi.fn(async () => ({})) }))
+
+const numeric = () => readChecklistItem({ item_id: '1', type: 'numeric', max: 5 })
+
+it('takes the number out of what was said, and adds words to a text', () => {
+  const item = numeric()
+  fillIn(item, '温度 -3.5 度')
+  fillIn(item, '没有数字')
+  expect(item.result_value).toBe('-3.5')
+  const text = readChecklistItem({ item_id: '2', type: 'text', result_value: '有异响' })
+  fillIn(text, '，已处理')
+  expect(text.result_value).toBe('有异响，已处理')
+})
+
+it('never fills in an item whose reading came after it was closed', async () => {
+  const { state, openOCRForItem, choose, apply, close } = useMeterReading()
+  let answer!: (reply: unknown) => void
+  vi.mocked(apiRequest).mockReturnValueOnce(new Promise((resolve) => (answer = resolve as never)))
+  openOCRForItem(numeric())
+  const choosing = choose('camera')
+  await vi.waitFor(() => expect(apiRequest).toHaveBeenCalledOnce())
+  close()
+  const item = numeric()
+  openOCRForItem(item)
+  answer({ recognized_value: 0 })
+  await choosing
+  expect([state.text, state.status]).toEqual(['', 'idle'])
+
+  vi.mocked(apiRequest).mockResolvedValueOnce({ recognized_value: 0 })
+  await choose('camera')
+  apply()
+  expect([item.result_value, state.item]).toEqual(['0', null])
+})

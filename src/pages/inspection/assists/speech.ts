@@ -1,0 +1,123 @@
+/** Writes down what somebody says for an item. */
+import { computed, reactive } from 'vue'
+import { confirm } from '@/composables/confirm'
+import { useTimer } from '@/composables/screen'
+import { read } from '@/platform/files'
+import * as recorder from '@/platform/recorder'
+import { apiRequest } from '@/utils/api'
+import { failureText, kindOf } from '@/utils/failure'
+import { translate as t } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { showSizedToast } from '@/utils/sized-toast'
+import { within } from '@/utils/within'
+import { checkNumericValue } from '../checklist/answers'
+import { getCheckType } from '../checklist/check-type'
+import type { ChecklistItem } from '../checklist/item'
+import { audioFormat, extractSpokenText, firstNumber } from './number-reading'
+
+/** A shorter press is a slip of the finger. */
+const shortestPress = 150
+const patience = 30_000
+
+const say = (key: string) => showSizedToast(t(`inspection.${key}`))
+const tell = (title: string) => showSizedToast({ title, icon: 'success' })
+
+async function transcribe(): Promise<string> {
+  const file = await recorder.stop().catch((error: unknown) => {
+    throw new Error(t('inspection.recordingFailed'), { cause: error })
+  })
+  if (!file) throw new Error(t('inspection.recordingNotExist'))
+  const reply = await apiRequest('/api/v1/voice/transcribe', {
+    method: 'POST',
+    data: {
+      audio_base64: await read(file, 'base64'),
+      audio_format: audioFormat(file),
+      scene: 'inspection_note',
+      language: 'zh',
+      provider: 'aliyun',
+    },
+  })
+  try {
+    return extractSpokenText(reply).trim()
+  } catch (error) {
+    throw new Error(t('inspection.recognitionParseFailed'), { cause: error })
+  }
+}
+
+export function fillIn(item: ChecklistItem, text: string): void {
+  if (getCheckType(item) !== 'numeric') {
+    item.result_value = `${item.result_value ?? ''}${text}`
+    tell(t('inspection.suggestionApplied'))
+    return
+  }
+  const value = firstNumber(text)
+  if (!value) return void say('noContentRecognized')
+  item.result_value = value
+  checkNumericValue(item)
+  tell(t('inspection.recognizedValue', { value }))
+}
+
+export function useSpeech() {
+  const state = reactive({
+    item: null as ChecklistItem | null,
+    status: 'idle' as 'idle' | 'recording' | 'processing',
+  })
+  const timer = useTimer()
+  let cancelPress = () => {}
+
+  async function record(): Promise<void> {
+    state.status = 'recording'
+    try {
+      await recorder.start()
+    } catch (error) {
+      writeLog('warn', 'pages/inspection', '[Voice] not recorded:', error)
+      if (state.status === 'recording') state.status = 'idle'
+      say(kindOf(error) === 'unsupported' ? 'voiceNotSupported' : 'recordingFailed')
+    }
+  }
+
+  async function recognize(): Promise<void> {
+    const { item } = state
+    state.status = 'processing'
+    try {
+      const text = await within(patience, transcribe(), t('inspection.recognitionTimeout'))
+      const isOpen = state.item === item && item !== null
+      if (!text) say('noVoiceContent')
+      else if (isOpen) {
+        fillIn(item, text)
+        state.item = null
+      }
+      // Closed meanwhile: what was said is shown, not lost.
+      else await confirm({ title: t('inspection.ocrResult'), message: text, cancel: false })
+    } catch (error) {
+      writeLog('warn', 'pages/inspection', '[Voice] not recognised:', error)
+      showSizedToast(failureText(error, { server: true, fallback: t('inspection.voiceTranscribeFailed') })!)
+    } finally {
+      state.status = 'idle'
+    }
+  }
+
+  function release(): void {
+    cancelPress()
+    if (state.status === 'recording') void recognize()
+  }
+
+  return {
+    state,
+    listening: computed(() => state.item),
+    openVoiceForItem(item: ChecklistItem): void {
+      state.item = item
+    },
+    press(): void {
+      if (state.status !== 'idle') return
+      cancelPress()
+      cancelPress = timer.after(shortestPress, () => void record())
+    },
+    release,
+    close(): void {
+      release()
+      state.item = null
+    },
+  }
+}
+export type Speech = ReturnType<typeof useSpeech>
