@@ -178,6 +178,33 @@ describe('sending', () => {
     expect(values(await open())).toEqual(['newer', '', ''])
   })
 
+  it('gives way to what a colleague has corrected since, and to nothing else', async () => {
+    const [mine, colleague] = [await open(), createInspection(id, { ...owner, userId: 'U-2' })]
+    let draft = {}
+    api.getChecklistDraft.mockImplementation(async () => draft)
+    api.saveChecklistDraft.mockImplementation(async (_: string, body: object) => {
+      draft = JSON.parse(JSON.stringify(body))
+    })
+    Object.assign(mine.state.items[0]!, { result_value: 'first', remark: 'r', notes: 'r' })
+    mine.state.items[1]!.result_value = 'second'
+    await mine.send()
+    await openInspection(colleague)
+    setVerdict(colleague.state.items[0]!, 'replace')
+    Object.assign(colleague.state.items[0]!, { result_value: 'corrected', remark: '', notes: '' })
+    await colleague.send()
+
+    mine.state.items[1]!.result_value = 'mine again'
+    await nextTick()
+    await mine.send()
+    expect(values(mine)).toEqual(['corrected', 'mine again', ''])
+    expect(mine.state.items[0]).toMatchObject({ verdict: 'replace', remark: '' })
+    expect((draft as { checklist: object[] }).checklist).toMatchObject([
+      { result_value: 'corrected' },
+      { result_value: 'mine again' },
+      {},
+    ])
+  })
+
   it('counts as sent only with its pictures, which wait for the network and not for a refusal', async () => {
     const inspection = await open()
     const [item] = inspection.state.items

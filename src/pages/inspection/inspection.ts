@@ -8,7 +8,7 @@ import type { Owner, WorkOrder } from '@/types'
 import { writeLog } from '@/utils/log'
 import { isOneOf } from '@/vocabulary/word'
 import { enforceCompletionState } from './checklist/completeness'
-import { itemKeys, type ChecklistItem } from './checklist/item'
+import { answerOf, itemKeys, type ChecklistItem } from './checklist/item'
 import {
   changeDraft,
   forgetOrder,
@@ -83,23 +83,6 @@ export const isFinishedOrder = (order: WorkOrder | null): boolean =>
   Boolean(order?.is_completed) || isOneOf(order?.status, ['已完成', 'completed', '已评价', 'rated'])
 
 const saveAfter = 300
-
-/** What somebody entered. What is open on a card is no answer. */
-const answerOf = (item: ChecklistItem) => {
-  const { result, result_value, verdict, _verdict_locked, remark, photos, _before_na } = item
-  const { signature_url, signature_remote_url } = item
-  const signature = [signature_url, signature_remote_url]
-  return JSON.stringify([
-    result,
-    result_value,
-    verdict,
-    _verdict_locked,
-    remark,
-    photos,
-    signature,
-    _before_na,
-  ])
-}
 
 export function createInspection(
   id: string,
@@ -208,6 +191,7 @@ export function createInspection(
     },
     fill({ checklist, savedAt }) {
       const settled = state.items.filter((item) => !isChanged(item))
+      for (const item of state.items) if (isChanged(item)) item._sent = false
       mergeDraft(state.items, checklist, { onlyOpen: true })
       for (const item of settled) remember(item)
       draftable.basis = savedAt
@@ -226,6 +210,7 @@ export function createInspection(
       for (const item of state.items) {
         const answered = () => {
           if (readOnly.value || !isChanged(item)) return
+          item._sent = false
           if (state.na && (!item._before_na || isAnsweredSince(item))) inspection.clearNa()
           saveSoon()
           changed?.(inspection)

@@ -92,7 +92,26 @@ export interface ChecklistItem {
   _show_photos?: boolean
   _text_force_open?: boolean
   _before_na?: BeforeNa
+  /** The server has this answer as it is: what others have entered since takes its place. */
+  _sent?: boolean
   [field: string]: unknown
+}
+
+/** What somebody entered, to be compared. What is open on a card is no answer. */
+export const answerOf = (item: Partial<ChecklistItem>): string => {
+  const { result, result_value, verdict, _verdict_locked, remark, photos, _before_na } = item
+  const { signature_url, signature_remote_url } = item
+  const signature = [signature_url, signature_remote_url]
+  return JSON.stringify([
+    result,
+    result_value,
+    verdict,
+    _verdict_locked,
+    remark,
+    photos,
+    signature,
+    _before_na,
+  ])
 }
 
 export const isPresent = (value: unknown): boolean => value !== undefined && value !== null && value !== ''

@@ -115,6 +115,7 @@ export function readChecklistItem(sent: Row): ChecklistItem {
     result_value: firstValue(sent, ['value', 'result_value']) ?? '',
     verdict: sent.verdict || undefined,
     _verdict_locked: Boolean(sent.verdict),
+    _sent: false,
     allow_na: sent.allow_na !== false,
     photo_required_when: (sent.photo_required_when || (byVerdict ? 'on_replace' : 'never')) as PhotoRule,
     notes,

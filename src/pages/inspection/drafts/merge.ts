@@ -28,6 +28,7 @@ const sources: Record<string, string[]> = {
   completed: ['completed'],
   _show_remark: ['_show_remark'],
   _before_na: ['_before_na'],
+  _sent: ['_sent'],
 }
 
 const isSignature = (item: DraftItem) => item.check_type === 'signature' || item.kind === 'signature'
@@ -62,8 +63,25 @@ export function applyAnswer(item: ChecklistItem, draft: DraftItem): void {
   if (isSignature(item)) adoptSignature(item)
 }
 
+const unanswered = {
+  result: undefined,
+  value: undefined,
+  verdict: undefined,
+  _verdict_locked: false,
+  signature_url: undefined,
+  signature_remote_url: undefined,
+  _before_na: undefined,
+}
+
+/** Takes over what somebody has entered since this phone sent its own. An empty answer takes nobody's place. */
+function applyNewer(item: ChecklistItem, draft: DraftItem): void {
+  if (!hasManualInspectionInput(withoutMarker(draft) as unknown as ChecklistItem)) return
+  Object.assign(item, { ...unanswered, notes: '', remark: '', result_value: '', photos: [] })
+  applyAnswer(item, draft)
+}
+
 export interface MergeOptions {
-  /** Leaves alone what has an answer already. */
+  /** The draft is the server's: it leaves alone what was answered here and not sent yet. */
   onlyOpen?: boolean
 }
 
@@ -79,7 +97,9 @@ export function mergeDraft(
     const entered = left.get(key)
     left.delete(key)
     const item = items[index]!
-    if (entered && !(onlyOpen && hasManualInspectionInput(item))) applyAnswer(item, entered)
+    if (!entered) return
+    if (!onlyOpen || !hasManualInspectionInput(item)) applyAnswer(item, entered)
+    else if (item._sent) applyNewer(item, entered)
   })
   return [...left.values()]
 }
@@ -106,6 +126,7 @@ export function mergeDrafts(
   }
   if (!device || (device.synced && server)) return mergeDraft(items, others)
   const left = mergeDraft(items, device.checklist)
+  if (device.synced) for (const item of items) item._sent = true
   mergeDraft(items, others, { onlyOpen: true })
   return left
 }

@@ -3,7 +3,7 @@ import type { Owner } from '@/types'
 import { getChecklistDraft, saveChecklistDraft } from '@/utils/api'
 import { firstOf } from '@/utils/replies'
 import { isItemCompleted } from '../checklist/completeness'
-import type { ChecklistItem } from '../checklist/item'
+import { answerOf, itemKeys, type ChecklistItem } from '../checklist/item'
 import { buildSubmitChecklistPayload } from '../checklist/payload'
 import { normalizePhotos } from '../checklist/reading'
 import { hasLocalPictures } from '../photos/photo'
@@ -17,7 +17,7 @@ import {
   type StoredDraft,
 } from './draft-store'
 import { mergeDraft } from './merge'
-import { readServerDraft, type ServerDraft } from './reading'
+import { readServerDraft, type DraftItem, type ServerDraft } from './reading'
 
 /** Files of this phone mean nothing elsewhere: of photos only the uploaded ones go. */
 export function buildServerDraftPayload({ workOrder, checklist, savedAt }: InspectionDraft) {
@@ -40,6 +40,7 @@ export function buildServerDraftPayload({ workOrder, checklist, savedAt }: Inspe
       photo: '',
       signature_url: sent[index]!.signature_url ?? null,
       completed: isItemCompleted(item),
+      _sent: true,
     })),
     savedAt,
   }
@@ -63,6 +64,16 @@ export type Sending = 'sent' | 'waiting' | 'nothing'
 
 export const photosWait = 'pending photos not uploaded'
 
+/** What was changed while it was on its way is still to be sent. */
+function noteAnswersSent(items: readonly ChecklistItem[], sent: readonly DraftItem[]): void {
+  const keys = itemKeys(sent)
+  const answers = new Map(sent.map((item, at) => [keys[at]!, answerOf(item)]))
+  itemKeys(items).forEach((key, at) => {
+    const item = items[at]!
+    item._sent = answers.get(key) === answerOf(item) && !hasLocalPictures([item])
+  })
+}
+
 /** Rejects when the answers didn't reach the server. They are on the phone all the same. */
 export async function sendDraft(order: Draftable): Promise<Sending> {
   const { id, owner } = order
@@ -84,6 +95,7 @@ export async function sendDraft(order: Draftable): Promise<Sending> {
     throw error
   }
   order.basis = stored.draft.savedAt
+  noteAnswersSent(order.items, stored.draft.checklist)
   // Refused ones, now or before, and those that were taken meanwhile: they are on this phone alone.
   const waits = hasLocalPictures(order.items)
   await noteSent(id, owner, stored, waits ? photosWait : undefined)
