@@ -14,6 +14,8 @@ export interface EquipmentScreen {
   passes(record: Equipment): boolean
   /** Opens the popup. */
   open(record: Equipment): void
+  /** Opens the form of a new one, where the user may add any. */
+  add?: () => void
 }
 
 /**

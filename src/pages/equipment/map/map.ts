@@ -1,6 +1,126 @@
 /** The equipment that has a position, for the map. */
+import { computed, ref, shallowRef, watch } from 'vue'
+import { useBusy } from '@/composables/busy'
+import { useLoad } from '@/composables/load'
+import type { MapTarget } from '@/components/map-view/view'
+import { fix, type Position } from '@/platform/location'
+import { toast } from '@/platform/toast'
+import type { Equipment } from '@/types'
+import { getGISEquipments } from '@/utils/api'
+import { failureText } from '@/utils/failure'
+import { translate as t } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { filterParams } from '../filters'
 import type { EquipmentScreen, EquipmentView } from '../view'
+import { closestZoom, featureEquipment, overviewOf, positionOf } from './layout'
 
-export function useEquipmentMap(_screen: EquipmentScreen): EquipmentView {
-  return { load: () => {}, renew: () => {} }
+export function useEquipmentMap(screen: EquipmentScreen) {
+  const asked = () => JSON.stringify(filterParams(screen.filters))
+  const source = useLoad(
+    async () => {
+      const { features } = await getGISEquipments(filterParams(screen.filters))
+      return (features ?? []).map(featureEquipment).filter(positionOf)
+    },
+    {
+      about: asked,
+      kept: () => `equipment on the map ${asked()}`,
+      failed: (error) => writeLog('error', 'pages/equipment', '[Equipment] 加载地图设备失败:', error),
+    },
+  )
+  const shown = computed(() => (source.value.value ?? []).filter(screen.passes))
+
+  const target = shallowRef<MapTarget>({ center: { latitude: 31.2304, longitude: 121.4737 }, zoom: 14 })
+  const selected = shallowRef<Equipment | null>(null)
+  const isListOpen = ref(false)
+  /** Something has its place on the map: the position of the phone doesn't move it by itself any more. */
+  let isPlaced = false
+  let isMoved = false
+
+  function show(next: MapTarget): void {
+    target.value = next
+    isPlaced = true
+  }
+  function showOverview(): void {
+    const overview = overviewOf(shown.value.map((record) => positionOf(record)!))
+    if (overview) show(overview)
+  }
+  function select(record: Equipment): void {
+    const center = positionOf(record)
+    selected.value = record
+    if (center) show({ center, zoom: closestZoom })
+    isListOpen.value = false
+  }
+
+  watch(
+    source.value,
+    (found, before) => {
+      // What nobody asked for leaves the map to the user.
+      if (!found || isMoved || (before && !source.loading.value)) return
+      isListOpen.value = shown.value.length > 0
+      showOverview()
+    },
+    { flush: 'sync' },
+  )
+  watch(() => [screen.filters.keyword, screen.filters.status], showOverview)
+
+  const own = shallowRef<Position | null>(null)
+  const locating = useBusy()
+  const locate = (isAsked: boolean) =>
+    locating.run(async () => {
+      try {
+        own.value = await fix()
+        if (isAsked || !(isPlaced || isMoved)) target.value = { center: own.value }
+      } catch (error) {
+        writeLog('warn', 'pages/equipment', '[Equipment] 无法获取位置，使用默认位置', error)
+        if (isAsked) toast(failureText(error, { server: true, fallback: t('equipment.noPosition') })!)
+      }
+    })
+
+  return {
+    async load() {
+      isMoved = false
+      await source.load()
+    },
+    renew: source.renew,
+    failed: source.failed,
+    reset() {
+      selected.value = null
+      isListOpen.value = false
+    },
+    focus(record) {
+      if (!positionOf(record)) {
+        toast(t('equipment.mapNoGpsSubtitle'))
+        return false
+      }
+      const known = source.value.value ?? []
+      if (!known.some(({ equipment_id }) => equipment_id === record.equipment_id)) {
+        source.set([...known, record])
+      }
+      select(record)
+      return true
+    },
+
+    /** On the map, as far as the filters let it pass. */
+    shown,
+    loading: source.loading,
+    /** Nothing is known, and the server couldn't be asked. */
+    isUnknown: computed(() => source.failed.value && !source.value.value),
+    older: source.older,
+    hasAny: computed(() => Boolean(source.value.value?.length)),
+    target,
+    selected,
+    isListOpen,
+    select,
+    moved() {
+      isMoved = true
+    },
+    showAll() {
+      selected.value = null
+      isListOpen.value = shown.value.length > 0
+      showOverview()
+    },
+    own,
+    locating: locating.busy,
+    locate,
+  } satisfies EquipmentView & Record<string, unknown>
 }

@@ -1,0 +1,37 @@
+/** What of the map is to be seen. */
+import type { Position } from '@/platform/location'
+
+export interface MapTarget {
+  center: Position
+  /** As the user left it, without one. */
+  zoom?: number
+  /** These come into sight, from further away if need be. */
+  all?: readonly Position[]
+  /** What a marker takes of the map around its position, in pixels: half its width, and its height. */
+  margin?: { side: number; top: number }
+}
+
+export const zooms = { least: 5, most: 17 }
+
+interface Point {
+  x: number
+  y: number
+}
+
+/** Steps back from `zoom` until all points fit into the room around the middle. Points are pixels at zoom 0. */
+export function fittingZoom(view: {
+  zoom: number
+  middle: Point
+  points: readonly Point[]
+  room: Point
+}): number {
+  const { zoom, middle, points, room } = view
+  const farthest = (side: 'x' | 'y') =>
+    Math.max(0, ...points.map((point) => Math.abs(point[side] - middle[side])))
+  // Markers may be larger than a narrow map: then those in the middle of it have to do.
+  const fits = (at: number) =>
+    (['x', 'y'] as const).every((side) => 2 * farthest(side) * 2 ** at <= Math.max(room[side], 40))
+  let wanted = zoom
+  while (wanted > zooms.least && !fits(wanted)) wanted--
+  return wanted
+}

@@ -1,0 +1,70 @@
+/** Where the equipment stands on the map, and what of the map is to be seen. */
+import type { MapTarget } from '@/components/map-view/view'
+import type { Position } from '@/platform/location'
+import type { Equipment } from '@/types'
+import type { EquipmentFeature } from '@/utils/api'
+
+/** Null when the equipment has no position; a coordinate of 0 is one that nobody has entered. */
+export function positionOf({ gps_latitude, gps_longitude }: Equipment): Position | null {
+  const [latitude, longitude] = [Number(gps_latitude), Number(gps_longitude)]
+  return latitude && longitude ? { latitude, longitude } : null
+}
+
+export function featureEquipment({ properties, geometry }: EquipmentFeature): Equipment {
+  const [gps_longitude, gps_latitude] = geometry?.coordinates ?? []
+  return { ...properties, gps_latitude, gps_longitude } as Equipment
+}
+
+/** Degrees, some twenty metres. */
+const besideEachOther = 0.0002
+
+/** Those at one point stand in a circle around the first of them. */
+export function calculateMarkerOffsets(positions: readonly Position[]): Position[] {
+  const keyOf = ({ latitude, longitude }: Position) => `${latitude.toFixed(6)}_${longitude.toFixed(6)}`
+  const amounts = new Map<string, number>()
+  for (const key of positions.map(keyOf)) amounts.set(key, (amounts.get(key) ?? 0) + 1)
+  const placed = new Map<string, number>()
+  return positions.map((position) => {
+    const key = keyOf(position)
+    const number = placed.get(key) ?? 0
+    placed.set(key, number + 1)
+    if (!number) return position
+    const angle = (2 * Math.PI * number) / (amounts.get(key)! - 1)
+    const radius = besideEachOther * (1 + 0.5 * Math.floor(number / 8))
+    return {
+      latitude: position.latitude + radius * Math.sin(angle),
+      longitude: position.longitude + radius * Math.cos(angle),
+    }
+  })
+}
+
+/** The closest zoom for equipment that is spread over so many degrees. */
+const zoomSteps = [
+  [1, 5],
+  [0.5, 8],
+  [0.1, 11],
+  [0.05, 13],
+  [0.01, 15],
+] as const
+export const closestZoom = 17
+
+/** Longer names may reach over the edge: room for them would push all others together. */
+const usualTag = { side: 50, top: 68 }
+
+/** Everything in the middle of the map; null when there is nothing. */
+export function overviewOf(positions: readonly Position[]): MapTarget | null {
+  if (!positions.length) return null
+  const range = (values: number[]) => {
+    const [low, high] = [Math.min(...values), Math.max(...values)]
+    return { middle: (low + high) / 2, span: high - low }
+  }
+  const latitude = range(positions.map((position) => position.latitude))
+  const longitude = range(positions.map((position) => position.longitude))
+  const span = Math.max(latitude.span, longitude.span)
+  return {
+    center: { latitude: latitude.middle, longitude: longitude.middle },
+    zoom: zoomSteps.find(([above]) => span > above)?.[1] ?? closestZoom,
+    all: positions,
+    margin: usualTag,
+  }
+}

@@ -1,0 +1,62 @@
+/** What the map draws for each equipment: its tag, and a plain pin until that is there. */
+import { computed, type ComputedRef } from 'vue'
+import type { MapMarker } from '@/components/map-view/MapView.vue'
+import { system } from '@/platform/system'
+import { equipmentTitle } from '@/records/localized-record'
+import type { Equipment } from '@/types'
+import { mapEquipment, markerEquipment } from '@/vocabulary/equipment-status'
+import { calculateMarkerOffsets, positionOf } from './layout'
+import { truncateMarkerName, type TagLook } from './tag-picture'
+import { tagDrawer, tagKey, useTags } from './tags'
+
+const colourOf = (token: string) =>
+  getComputedStyle(document.documentElement).getPropertyValue(`--${token}`).trim()
+
+const colours = new Map<string, string>()
+function known(token: string): string {
+  const colour = colours.get(token) ?? colourOf(token)
+  colours.set(token, colour)
+  return colour
+}
+
+function lookOf(record: Equipment): TagLook {
+  const isPale = mapEquipment.read(record.status) === 'reserved'
+  return {
+    name: truncateMarkerName(equipmentTitle(record)),
+    isPale,
+    colour: known(`tone-${markerEquipment.tag(record.status).tone}`),
+    text: known(isPale ? 'tone-muted-text' : 'color-on-brand'),
+  }
+}
+
+const pinSize = 28
+
+const pin = (colour: string) =>
+  `data:image/svg+xml,${encodeURIComponent(
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 28 28"><path d="M14 27C9 20 5 16 5 11a9 9 0 0 1 18 0c0 5-4 9-9 16z" fill="${colour}" stroke="#fff" stroke-width="2"/><circle cx="14" cy="11" r="3" fill="#fff"/></svg>`,
+  )}`
+
+export function useMarkers(shown: () => readonly Equipment[]): ComputedRef<MapMarker[]> {
+  const looks = computed(() => shown().map(lookOf))
+  const tags = useTags(() => looks.value, tagDrawer())
+  return computed(() => {
+    const positions = calculateMarkerOffsets(shown().map((record) => positionOf(record)!))
+    return shown().map((record, index) => {
+      const look = looks.value[index]!
+      const tag = tags.value.get(tagKey(look))
+      return {
+        ...positions[index]!,
+        id: record.equipment_id,
+        name: equipmentTitle(record),
+        icon: tag?.path ?? pin(look.colour),
+        width: tag?.w ?? pinSize,
+        height: tag?.h ?? pinSize,
+        // The name stands on the map once: on the tag, and beside the pin only where there will be none.
+        callout:
+          tag === null
+            ? { color: look.text, background: look.colour, display: system.os === 'ios' ? 'tap' : 'always' }
+            : undefined,
+      }
+    })
+  })
+}
