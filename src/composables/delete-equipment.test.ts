@@ -1,11 +1,11 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { shownToast } from '@/platform/toast'
-import { deleteEquipment } from '@/utils/api'
+import { deleteEquipment, getEquipment } from '@/utils/api'
 import { useEquipmentDeletion } from './delete-equipment'
 
 const confirm = vi.hoisted(() => vi.fn())
 vi.mock('./confirm', () => ({ confirm }))
-vi.mock('@/utils/api', () => ({ deleteEquipment: vi.fn() }))
+vi.mock('@/utils/api', () => ({ deleteEquipment: vi.fn(), getEquipment: vi.fn() }))
 vi.mock('@/utils/permissions', () => ({ can: () => true, requirePermission: () => true }))
 // Texts are shown as their keys.
 vi.mock('@/utils/i18n', () => ({ translate: (key: string) => key, getCurrentLocale: () => 'en' }))
@@ -14,6 +14,8 @@ beforeEach(() => {
   vi.resetAllMocks()
   shownToast.value = null
   confirm.mockResolvedValue('')
+  vi.mocked(deleteEquipment).mockResolvedValue(undefined as never)
+  vi.mocked(getEquipment).mockResolvedValue(crane)
 })
 
 const crane = { equipment_id: 'EQ-1', name: 'Crane' }
@@ -48,4 +50,16 @@ it('tells what stands in the way', async () => {
   await remove(crane)
   expect(shownToast.value?.text).toBe('own words')
   expect(done).not.toHaveBeenCalled()
+})
+
+it('is done when the equipment is gone, whatever became of the reply', async () => {
+  const done = vi.fn()
+  const { remove } = useEquipmentDeletion({ done })
+  vi.mocked(deleteEquipment).mockRejectedValue(new Error('no reply'))
+  await remove(crane)
+  expect(done).not.toHaveBeenCalled()
+  vi.mocked(getEquipment).mockRejectedValue(Object.assign(new Error('none'), { status: 404 }))
+  await remove(crane)
+  expect(done).toHaveBeenCalledOnce()
+  expect(deleteEquipment).toHaveBeenCalledOnce()
 })

@@ -3,13 +3,15 @@ import type { Ref } from 'vue'
 import { toast } from '@/platform/toast'
 import type { Equipment } from '@/types'
 import { equipmentTitle } from '@/records/localized-record'
-import { deleteEquipment } from '@/utils/api'
+import { deleteEquipment, getEquipment } from '@/utils/api'
+import { failureText, statusOf } from '@/utils/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/markers'
 import { can, requirePermission } from '@/utils/permissions'
 import { useBusy } from './busy'
 import { confirm } from './confirm'
+import { useSureWrite } from './sure-write'
 
 /** Data that refers to the equipment, as the server counts it. */
 export interface EquipmentReference {
@@ -73,21 +75,30 @@ export interface EquipmentDeletion {
   remove(equipment: Equipment | null): Promise<void>
 }
 
+/** It is gone, whoever has deleted it. */
+const goneAlready = (error: unknown) => (statusOf(error) === 404 ? true : Promise.reject(error))
+
 export function useEquipmentDeletion(options: EquipmentDeletionOptions): EquipmentDeletion {
   const { done, texts: textsOf = popupTexts, tell = (message) => toast(message) } = options
   const { busy, run } = useBusy()
+  const write = useSureWrite<unknown>()
 
   async function remove(equipment: Equipment, texts: DeletionTexts): Promise<void> {
+    const id = equipment.equipment_id
     try {
-      await deleteEquipment(equipment.equipment_id)
+      await write(
+        id,
+        () => deleteEquipment(id).then(() => true, goneAlready),
+        () => getEquipment(id).then(() => undefined, goneAlready),
+      )
     } catch (error) {
       writeLog('warn', 'composables/delete-equipment', '[Equipment] not deleted:', error)
-      const { status, message } = error as { status?: number; message?: string }
+      const status = statusOf(error)
       if (status === 403) toast(translate(texts.noPermission))
       else if (status === 409) {
         const { message: why, ok } = texts.blocked(referencesOf(error))
         await confirm({ title: translate('equipment.delete.blockedTitle'), message: why, ok, cancel: false })
-      } else tell(message || texts.failed)
+      } else tell(failureText(error, { server: true, fallback: texts.failed })!)
       return
     }
     toast(texts.done, { icon: 'success' })

@@ -79,10 +79,12 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
 
   async function load(): Promise<void> {
     state.value = 'loading'
+    // Always read afresh: an update empties what a field holds that nobody here has heard of.
+    const definitionsRead = definitions.read()
     const [hasLists, found] = await Promise.all([
       lists.ensure(),
       isNew ? null : record.load(),
-      definitions.value.value === undefined ? definitions.read() : null,
+      isNew && definitions.value.value !== undefined ? null : definitionsRead,
     ])
     if (found) {
       Object.assign(form, formOf(found, locale))

@@ -111,6 +111,13 @@ describe('the body', () => {
       'ja',
       { name: '吊车', name_i18n: { zh: '吊车', ja: 'クレーン' } },
     ],
+    [
+      'a Chinese name that only stands for all',
+      { name: '吊车', name_i18n: { en: 'Crane' } },
+      'Hoist',
+      'en',
+      { name: '吊车', name_i18n: { en: 'Hoist' } },
+    ],
     ['a record with one name', { name: 'A' }, 'B', 'en', { name: 'B', name_i18n: { en: 'B' } }],
   ])('names: %s', (_, record, entered, locale, sent) => {
     expect(namesToSend(record, entered, locale)).toEqual(sent)

@@ -84,8 +84,16 @@ export function namesToSend(record: Named | undefined, entered: string, locale: 
     return { name: record.name || name, name_i18n: record.name_i18n ?? undefined }
   }
   const key = ownKey(names, locale)
-  const belongsToOthers = Object.keys(names).some((other) => other !== key && names[other] === record.name)
-  return { name: belongsToOthers ? record.name : name, name_i18n: { ...names, [key]: name } }
+  const isOwn = key === keyOfName(record.name, names, key)
+  return { name: isOwn ? name : record.name, name_i18n: { ...names, [key]: name } }
+}
+
+/** In which language the name is that stands for all: one that no language has is Chinese, unless it is the only one. */
+function keyOfName(name: string | undefined, names: LocalizedText, own: string): string {
+  const keys = Object.keys(names).filter((key) => names[key])
+  const other = keys.find((key) => key !== own && names[key] === name)
+  if (other) return other
+  return !name || !keys.length || names[own] === name ? own : ownKey(names, 'zh-CN')
 }
 
 // --- The body

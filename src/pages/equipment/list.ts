@@ -17,6 +17,8 @@ export const useEquipmentList = (filters: EquipmentFilters) =>
     // The device can't tell which rows lie at a place; by the other filters it can sort them out itself.
     about: () => `${filters.locationId} ${filters.includeComponents}`,
     narrowed: () => JSON.stringify([filters.keyword.trim(), filters.status, filters.customerId]),
+    // Not for each word that somebody types: without a network, the rows that are there are searched.
+    kept: () => (filters.keyword.trim() ? '' : `equipment ${JSON.stringify(filterParams(filters))}`),
     async load(page) {
       const word = filters.keyword.trim()
       const query = {
