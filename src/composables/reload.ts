@@ -35,7 +35,9 @@ export function useReload(
   adopt()
   let tenant = store.get('kalvio_tenant_id')
   let loadedAt = Date.now()
-  let isNew = true
+  const page = usePage()
+  // A part of the screen that comes later misses the first show, and the next one is a return.
+  let isNew = !page.isShowing()
   const again = (how: 'load' | 'renew') => {
     adopt()
     tenant = store.get('kalvio_tenant_id')
@@ -43,7 +45,7 @@ export function useReload(
     void data[how]()
   }
 
-  usePage().onShow(() => {
+  page.onShow(() => {
     const isChanged = markers.some((marker) => store.get(marker) !== seen.get(marker))
     const age = Date.now() - loadedAt
     const isDue = !isNew && (typeof onReturn === 'number' ? age >= onReturn : onReturn || data.failed?.value)

@@ -33,6 +33,8 @@ export interface Page<N extends RouteName = RouteName> {
   onHide(listener: () => void): void
   onUnload(listener: () => void): void
   isTop(): boolean
+  /** The user has it in front: a listener for `onShow` that is added now hears of the next return. */
+  isShowing(): boolean
   /** Runs `action` after the time, unless the screen is closed or covered by then. */
   later(milliseconds: number, action: () => void): Off
   opener: Channel
@@ -320,6 +322,7 @@ export function usePage<N extends RouteName>(name?: N): Page<N> {
     onHide: add('hide'),
     onUnload: add('unload'),
     isTop,
+    isShowing: () => screen.showing,
     later(milliseconds, action) {
       const timer = setTimeout(() => {
         stop()
