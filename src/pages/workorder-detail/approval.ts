@@ -3,16 +3,19 @@ import { ref } from 'vue'
 import { resolveRecordId, submitAgain } from '@/composables/approvals'
 import { useBusy } from '@/composables/busy'
 import { confirm } from '@/composables/confirm'
+import { useSureWrite } from '@/composables/sure-write'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
-import { cancelApproval } from '@/utils/api'
+import { cancelApproval, getWorkOrder } from '@/utils/api'
 import { failureText } from '@/utils/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { detailApproval } from '@/vocabulary/approval-status'
 import type { ShownOrder } from './order'
 
 export function useApproval(shown: ShownOrder) {
   const { busy, run } = useBusy()
+  const write = useSureWrite<boolean>()
   /** Typed for a resubmission; it survives closing the question. */
   const comment = ref('')
 
@@ -27,8 +30,10 @@ export function useApproval(shown: ShownOrder) {
 
   /** Acts on the record, tells how it ended, and shows what the server has confirmed. */
   async function act(work: () => Promise<boolean>, done: string, failed: string, status: string) {
+    const arrived = async () =>
+      detailApproval.read((await getWorkOrder(shown.id))?.approval_status) === status || undefined
     try {
-      if (!(await work())) {
+      if (!(await write(status, work, arrived))) {
         toast(t('approval.notFound'))
         return false
       }
@@ -39,6 +44,7 @@ export function useApproval(shown: ShownOrder) {
       return false
     }
     toast(t(done), { icon: 'success' })
+    comment.value = ''
     shown.confirm({ approval_status: status })
     void shown.renew()
     return true
@@ -65,7 +71,6 @@ export function useApproval(shown: ShownOrder) {
         title: order.title || order.equipment_name || shown.id,
       },
     })
-    comment.value = ''
     return true
   }
 

@@ -15,13 +15,19 @@ import { useSureWrite } from '@/composables/sure-write'
 import { toast } from '@/platform/toast'
 import { path } from '@/utils/address'
 import { addWorkOrderCostItem, apiRequest, getWorkOrderCostItems } from '@/utils/api'
-import { failureText } from '@/utils/failure'
+import { failureText, statusOf } from '@/utils/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { readList } from '@/utils/replies'
 
 const t = (key: string) => translate(`workorderDetail.costSection.${key}`)
 export const sums = ['material', 'labor', 'outsource', 'other', 'total'] as const
+
+/** Who may not see costs has none: asking again would change nothing. */
+function noneWhenForbidden(error: unknown): null {
+  if (statusOf(error) === 403) return null
+  throw error
+}
 
 export function useCosts(orderId: string) {
   const isOpen = ref(false)
@@ -30,18 +36,24 @@ export function useCosts(orderId: string) {
   const write = useSureWrite<unknown>()
   const options = useCostOptions()
 
-  const readLines = async () => readList<CostLine>(await getWorkOrderCostItems(orderId))
+  const readLines = async () =>
+    readList<CostLine>(await getWorkOrderCostItems(orderId).catch(noneWhenForbidden))
   const lines = useLoad(readLines)
   const summary = useLoad(() =>
-    apiRequest<Record<string, unknown> | null>(path`/api/v1/cost/work-orders/${orderId}/summary`),
+    apiRequest<Record<string, unknown> | null>(path`/api/v1/cost/work-orders/${orderId}/summary`).catch(
+      noneWhenForbidden,
+    ),
   )
   const load = async () => void (await Promise.all([lines.load(), summary.load()]))
   const renew = async () => void (await Promise.all([lines.renew(), summary.renew()]))
 
+  /** The lines from before the form was sent. They stay the same until it is opened anew, whatever is read meanwhile. */
+  let before: Set<string> | null = null
+
   async function send(): Promise<void> {
     const body = costBody(entry.value)
-    const known = new Set((lines.value.value ?? []).map(lineId))
     try {
+      const known = (before ??= new Set((lines.value.value ?? (await readLines())).map(lineId)))
       await write(
         JSON.stringify(body),
         () => addWorkOrderCostItem(orderId, body),
@@ -73,6 +85,7 @@ export function useCosts(orderId: string) {
     load,
     renew,
     open(): void {
+      before = null
       entry.value = emptyCost()
       isOpen.value = true
     },

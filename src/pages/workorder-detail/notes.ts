@@ -78,6 +78,7 @@ export function useNotes(orderId: string) {
     if (text.value === body.content) text.value = ''
     isOpen.value = false
     void renew()
+    if ('queued' in outcome) void outcome.ending?.then(renew)
   }
 
   return {

@@ -15,8 +15,8 @@ import { isDetailInspection } from '@/vocabulary/inspection-types'
 import { detailStatus } from '@/vocabulary/order-status'
 
 /**
- * What is known right after the close, whatever the next reply says: its status comes from the close, the rest from
- * whoever knew it first.
+ * What is known right after the close, whatever the next reply says: its status comes from the close unless the order is
+ * rated by now, the rest from whoever knew it first.
  */
 export function closedOrder(
   order: WorkOrder,
@@ -29,7 +29,7 @@ export function closedOrder(
   const times = ['completed_at', 'completedAt', 'closed_at', 'closedAt', 'updated_at', 'updatedAt']
   return {
     ...order,
-    status: status || 'completed',
+    status: detailStatus.read(order.status) === 'rated' ? order.status : status || 'completed',
     completed_at:
       firstText(order, ['completed_at', 'completion.time']) ||
       firstText(told, times) ||
@@ -79,6 +79,7 @@ export function useOrder(id: string) {
   return {
     id,
     load,
+    files,
     order,
     status,
     approval,

@@ -50,6 +50,8 @@ export function useRating(shown: ShownOrder) {
     stars.value = 0
     feedback.value = ''
     toast(t('ratingSuccess'), { icon: 'success' })
+    // A reply from before the rating may still be on its way.
+    void shown.renew()
   }
 
   return {

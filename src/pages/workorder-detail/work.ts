@@ -81,8 +81,8 @@ export function useWork(shown: ShownOrder, closed: () => void) {
       ? `${t('msg.closed')} · ${translate('tasks.photosMissing', { count: missing })}`
       : t('msg.closed')
     toast(text, missing ? { duration: 4000 } : { icon: 'success' })
-    await shown.renew()
-    confirmed(shown.order.value)
+    // Nobody waits for the reply in front of a form that is done.
+    void shown.renew().then(() => confirmed(shown.order.value))
     return true
   }
 

@@ -1,0 +1,62 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { addWorkOrderCostItem, apiRequest, getWorkOrderCostItems } from '@/utils/api'
+import { useCosts } from './costs'
+
+vi.mock('@/platform/toast', () => ({ toast: vi.fn() }))
+vi.mock('@/utils/api', () => ({
+  addWorkOrderCostItem: vi.fn(),
+  apiRequest: vi.fn(async () => null),
+  getWorkOrderCostItems: vi.fn(),
+}))
+
+const costs = () => effectScope().run(() => useCosts('WO-1'))!
+const fill = ({ entry }: ReturnType<typeof costs>) =>
+  Object.assign(entry.value, { cost_type: 'other', unit_price: '50' })
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+it('books a cost once, also when its reply is lost and the lines are read before the next try', async () => {
+  const lines: Record<string, unknown>[] = []
+  let isGone = false
+  vi.mocked(getWorkOrderCostItems).mockImplementation(async () => {
+    if (isGone) throw new Error('no answer')
+    return { items: [...lines] }
+  })
+  vi.mocked(addWorkOrderCostItem).mockImplementation(async (_id, body) => {
+    lines.push({ ...body, id: `COST-${lines.length}` })
+    if (isGone) throw new Error('no answer')
+    return {}
+  })
+  const shown = costs()
+  await shown.load()
+  shown.open()
+  fill(shown)
+  isGone = true
+  await shown.submit()
+  expect(shown.isOpen.value).toBe(true)
+  isGone = false
+  await shown.renew()
+  await shown.submit()
+  expect(shown.isOpen.value).toBe(false)
+  expect(lines).toHaveLength(1)
+
+  // The same once more is meant: the first one can be seen.
+  await shown.renew()
+  shown.open()
+  fill(shown)
+  await shown.submit()
+  expect(lines).toHaveLength(2)
+})
+
+it('has none for who may not see them, and asks for no retry', async () => {
+  const refusal = Object.assign(new Error('no'), { status: 403 })
+  vi.mocked(getWorkOrderCostItems).mockRejectedValue(refusal)
+  vi.mocked(apiRequest).mockRejectedValueOnce(refusal)
+  const shown = costs()
+  await shown.load()
+  expect([shown.lines.value.value, shown.failed.value]).toEqual([[], false])
+})
