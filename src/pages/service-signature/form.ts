@@ -15,6 +15,9 @@ import { reason, t } from './texts'
 
 export type Signer = 'customer' | 'technician'
 
+/** After a success, in milliseconds. */
+const timeToRead = 800
+
 const newForm = () => ({
   customer_id: '',
   technician_id: getStoredUserId() ?? '',
@@ -46,7 +49,12 @@ export function useSignForm() {
   })
   const pause = usePause(() => cards.load(), 200)
   const isSigned = computed(() => Boolean(form.customer || form.technician))
-  useUnsaved(() => isSigned.value && !busy.value)
+  /** The server has the signatures. */
+  const isSent = ref(false)
+  const isUnsaved = () => isSigned.value && !isSent.value
+  useUnsaved(isUnsaved)
+  /** Another one begins with each form that is opened: what follows a submission is meant for its own. */
+  let visit = 0
 
   watch(
     () => JSON.stringify(day()),
@@ -60,6 +68,8 @@ export function useSignForm() {
   )
 
   function open(of: PendingSignatureGroup | ServiceSignatureRecord | null, fields: Partial<typeof form>) {
+    visit += 1
+    isSent.value = false
     locked.value = of
     record.value = null
     Object.assign(form, newForm(), fields)
@@ -101,16 +111,17 @@ export function useSignForm() {
       })
       record.value = signed
     },
-    mayLeave: async () => !isSigned.value || askToDiscard(),
+    mayLeave: async () => !isUnsaved() || askToDiscard(),
     clear: () => open(null, {}),
 
-    /** `done` leads on; the form stays as it is until then, so that nothing is sent twice. */
-    async submit(done: () => Promise<unknown>): Promise<void> {
+    /** `done` leads on unless the form was left; it stays as it is until then, so that nothing is sent twice. */
+    async submit(done: () => unknown): Promise<void> {
       const text = missing()
       if (text) {
         toast(text, { icon: 'error' })
         return
       }
+      const own = visit
       await run(async () => {
         try {
           const reply = await addSignature({
@@ -128,7 +139,10 @@ export function useSignForm() {
           return
         }
         toast(t('submitSuccess'), { icon: 'success' })
-        await done()
+        if (own !== visit) return
+        isSent.value = true
+        await new Promise((resolve) => setTimeout(resolve, timeToRead))
+        if (own === visit) done()
       })
     },
   }

@@ -1,0 +1,56 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, nextTick } from 'vue'
+import { openQuestion } from '@/composables/confirm'
+import { addSignature, getSignatureCards } from '@/utils/api'
+import { useSignForm } from './form'
+
+vi.mock('@/platform/toast', () => ({ toast: vi.fn() }))
+vi.mock('@/utils/api', () => ({ addSignature: vi.fn(), getSignatureCards: vi.fn() }))
+
+const day = { customer_id: 'C-1', technician_id: 'U-1', service_date: '2026-05-04' }
+const newForm = () => effectScope().run(useSignForm)!
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.mocked(getSignatureCards).mockResolvedValue([])
+})
+afterEach(() => vi.useRealTimers())
+
+it('asks before a signature is dropped that is still on its way, and leads on from its own form only', async () => {
+  const sign = newForm()
+  const done = vi.fn()
+  let answer!: (reply: object) => void
+  vi.mocked(addSignature).mockImplementation(() => new Promise((resolve) => (answer = resolve)))
+  sign.openFor(day)
+  sign.form.customer = 'data:image/png;base64,AA=='
+  void sign.submit(done)
+  const leaving = sign.mayLeave()
+  expect(openQuestion.value).not.toBeNull()
+  void openQuestion.value!.answer(true)
+  expect(await leaving).toBe(true)
+  sign.openFor({ ...day, customer_id: 'C-2' })
+  answer({ success: true })
+  await vi.runAllTimersAsync()
+  expect(done).not.toHaveBeenCalled()
+
+  sign.form.customer = 'data:image/png;base64,AA=='
+  void sign.submit(done)
+  answer({ success: true })
+  await nextTick()
+  await nextTick()
+  expect(await sign.mayLeave()).toBe(true)
+  await vi.runAllTimersAsync()
+  expect(done).toHaveBeenCalledOnce()
+})
+
+it('takes the signatures away with the list for which they were given', async () => {
+  const sign = newForm()
+  sign.openFree(day)
+  await vi.runAllTimersAsync()
+  sign.form.customer = sign.form.technician = 'data:image/png;base64,AA=='
+  sign.form.service_date = '2026-05-05'
+  await nextTick()
+  expect([sign.form.customer, sign.form.technician, sign.isReady.value]).toEqual(['', '', false])
+  await vi.runAllTimersAsync()
+  expect(sign.isReady.value).toBe(true)
+})
