@@ -4,28 +4,28 @@ import type { MapMarker } from '@/components/map-view/MapView.vue'
 import { system } from '@/platform/system'
 import { equipmentTitle } from '@/records/localized-record'
 import type { Equipment } from '@/types'
-import { mapEquipment, markerEquipment } from '@/vocabulary/equipment-status'
+import { isPale, markerColours } from '../marker-colours'
 import { calculateMarkerOffsets, positionOf } from './layout'
 import { truncateMarkerName, type TagLook } from './tag-picture'
 import { tagDrawer, tagKey, useTags } from './tags'
 
-const colourOf = (token: string) =>
-  getComputedStyle(document.documentElement).getPropertyValue(`--${token}`).trim()
+const values = new Map<string, string>()
 
-const colours = new Map<string, string>()
-function known(token: string): string {
-  const colour = colours.get(token) ?? colourOf(token)
-  colours.set(token, colour)
-  return colour
+/** A drawing needs the colour itself. */
+function valueOf(colour: string): string {
+  const value =
+    values.get(colour) ?? getComputedStyle(document.documentElement).getPropertyValue(colour).trim()
+  values.set(colour, value)
+  return value
 }
 
 function lookOf(record: Equipment): TagLook {
-  const isPale = mapEquipment.read(record.status) === 'reserved'
+  const { ground, text } = markerColours(record.status)
   return {
     name: truncateMarkerName(equipmentTitle(record)),
-    isPale,
-    colour: known(`tone-${markerEquipment.tag(record.status).tone}`),
-    text: known(isPale ? 'tone-muted-text' : 'color-on-brand'),
+    isPale: isPale(record.status),
+    colour: valueOf(ground),
+    text: valueOf(text),
   }
 }
 
