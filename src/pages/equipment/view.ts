@@ -25,6 +25,8 @@ export interface EquipmentScreen {
 export interface EquipmentView extends Reloadable {
   /** Closes what the view shows of a single equipment: the tenant has changed. */
   reset?(): void
+  /** It has been deleted: it goes at once, whether or not the view can be read again. */
+  drop?(record: Equipment): void
   /**
    * Shows an equipment that another screen named, once the view has loaded or failed to. Answers false when it has no
    * place there: then the popup opens.

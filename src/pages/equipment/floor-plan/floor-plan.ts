@@ -76,6 +76,11 @@ export function useFloorPlan(screen: EquipmentScreen) {
     reset() {
       highlighted.value = ''
     },
+    drop({ equipment_id }) {
+      const plan = source.value.value
+      if (!plan) return
+      source.set({ ...plan, equipment: plan.equipment.filter((one) => one.equipment_id !== equipment_id) })
+    },
 
     hasPlace,
     /** Undefined as long as it isn't known. */

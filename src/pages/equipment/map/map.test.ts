@@ -138,6 +138,8 @@ describe('the map', () => {
     vi.mocked(api.getGISEquipments).mockRejectedValueOnce(new Error('offline'))
     await map.renew()
     expect(map.shown.value).toHaveLength(1)
+    map.drop({ equipment_id: 'A' })
+    expect(map.shown.value).toHaveLength(0)
   })
 
   it('goes to the phone by itself only as long as nothing else has its place on it', async () => {

@@ -87,6 +87,10 @@ export function useEquipmentMap(screen: EquipmentScreen) {
       selected.value = null
       isListOpen.value = false
     },
+    drop({ equipment_id }) {
+      const left = source.value.value?.filter((record) => record.equipment_id !== equipment_id)
+      if (left) source.set(left)
+    },
     focus(record) {
       if (!positionOf(record)) {
         toast(t('equipment.mapNoGpsSubtitle'))
