@@ -24,6 +24,10 @@ const log = (level: 'log' | 'warn', ...parts: unknown[]) => writeLog(level, 'uti
 
 export const getCurrentLocale = (): Locale => locale.value
 
+/** "Place: East hall", with the colon of the user's language. Some labels of the catalogue end in one already. */
+export const labelled = (label: string, text = ''): string =>
+  `${label.replace(/[:：]\s*$/, '')}${getCurrentLocale() === 'en' ? ': ' : '：'}${text}`.trimEnd()
+
 /** Grows with every change of language. */
 export const getI18nVersion = (): number => version.value
 

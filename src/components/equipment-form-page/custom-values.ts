@@ -2,7 +2,7 @@
 import { attachedPictures, fieldGroupLabel, type CustomField } from '@/records/custom-fields'
 import { groupInOrder } from '@/records/group-in-order'
 import { pickLocalizedText } from '@/records/localized-record'
-import { getCurrentLocale } from '@/utils/i18n'
+import { getCurrentLocale, labelled } from '@/utils/i18n'
 import { resolveFileUrl } from '@/utils/server-address'
 
 export type Values = Record<string, unknown>
@@ -25,8 +25,7 @@ export const choicesOf = ({ options }: CustomField) =>
 
 /** "Please fill in: Brand, Responsible" */
 export function naming(text: string, fields: readonly FormField[]): string {
-  const [colon, comma] = getCurrentLocale() === 'en' ? [': ', ', '] : ['：', '、']
-  return text + colon + fields.map(fieldLabel).join(comma)
+  return labelled(text, fields.map(fieldLabel).join(getCurrentLocale() === 'en' ? ', ' : '、'))
 }
 
 /** Groups that are called the same on the screen are one. */
