@@ -25,9 +25,10 @@ class LightMarker extends Marker {
 }
 
 /** One further south stands in front. */
-function place(drawn: Marker): void {
+function place(drawn: Marker, { isInFront }: MapMarker): void {
+  const south = isInFront ? 180 : 90 - drawn.getLatLng().lat
   const element = drawn.getElement()
-  if (element) element.style.zIndex = `${Math.round((90 - drawn.getLatLng().lat) * 1e5)}`
+  if (element) element.style.zIndex = `${Math.round(south * 1e5)}`
 }
 
 function nameIt(drawn: Marker, { name }: MapMarker): void {
@@ -57,16 +58,15 @@ export function drawMarkers(map: LeafletMap, tapped: (id: string) => void) {
     const drawn = new LightMarker(shown, { icon: iconOf(shown), alt: shown.name })
     drawn.on('click', () => tapped(shown.id)).addTo(map)
     nameIt(drawn, shown)
-    place(drawn)
+    place(drawn, shown)
     if (shown.callout) callOut(drawn, shown)
     known.set(shown.id, { drawn, shown })
   }
 
   function change(drawn: Marker, before: MapMarker, next: MapMarker): void {
-    if (before.latitude !== next.latitude || before.longitude !== next.longitude) {
-      drawn.setLatLng(toMap(next))
-      place(drawn)
-    }
+    const isMoved = before.latitude !== next.latitude || before.longitude !== next.longitude
+    if (isMoved) drawn.setLatLng(toMap(next))
+    if (isMoved || before.isInFront !== next.isInFront) place(drawn, next)
     if (!isSameIcon(before, next)) drawn.setIcon(iconOf(next))
     if (before.name !== next.name) nameIt(drawn, next)
     if (before.name !== next.name || before.callout?.background !== next.callout?.background)

@@ -61,7 +61,13 @@ export function useEquipmentMap(screen: EquipmentScreen) {
     },
     { flush: 'sync' },
   )
-  watch(() => [screen.filters.keyword, screen.filters.status], showOverview)
+  watch(
+    () => [screen.filters.keyword, screen.filters.status],
+    () => {
+      if (selected.value && !screen.passes(selected.value)) selected.value = null
+      showOverview()
+    },
+  )
 
   const own = shallowRef<Position | null>(null)
   const locating = useBusy()

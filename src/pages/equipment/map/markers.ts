@@ -36,7 +36,10 @@ const pin = (colour: string) =>
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 28 28"><path d="M14 27C9 20 5 16 5 11a9 9 0 0 1 18 0c0 5-4 9-9 16z" fill="${colour}" stroke="#fff" stroke-width="2"/><circle cx="14" cy="11" r="3" fill="#fff"/></svg>`,
   )}`
 
-export function useMarkers(shown: () => readonly Equipment[]): ComputedRef<MapMarker[]> {
+export function useMarkers(
+  shown: () => readonly Equipment[],
+  chosen: () => string | undefined,
+): ComputedRef<MapMarker[]> {
   const looks = computed(() => shown().map(lookOf))
   const tags = useTags(() => looks.value, tagDrawer())
   return computed(() => {
@@ -48,6 +51,7 @@ export function useMarkers(shown: () => readonly Equipment[]): ComputedRef<MapMa
         ...positions[index]!,
         id: record.equipment_id,
         name: equipmentTitle(record),
+        isInFront: record.equipment_id === chosen(),
         icon: tag?.path ?? pin(look.colour),
         width: tag?.w ?? pinSize,
         height: tag?.h ?? pinSize,
