@@ -3,7 +3,7 @@ import { formatTime } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { isRefusal } from '@/utils/offline-replay'
-import { statusOf } from '@/utils/failure'
+import { failureText, statusOf } from '@/utils/failure'
 import { showSizedToast } from '@/utils/sized-toast'
 import type { Sending } from './sending'
 
@@ -19,13 +19,19 @@ export const tellCaughtUp = (): void =>
 /** It is on the phone by now. `sending` is null when nobody can be reached. */
 export async function tellSaved(sending: Promise<Sending> | null, silent: boolean): Promise<void> {
   let word = 'draftSavedOffline'
+  let reason = ''
   try {
-    if (sending) word = (await sending) === 'waiting' ? 'draftSavedLocal' : 'draftSavedAndSynced'
+    if (sending) word = (await sending) === 'sent' ? 'draftSavedAndSynced' : 'draftSavedLocal'
   } catch (error) {
     writeLog('warn', 'pages/inspection', '[Inspection] draft not sent:', error)
-    if (isRefusal(statusOf(error))) word = 'draftSavedLocal'
+    if (isRefusal(statusOf(error))) {
+      word = 'draftSavedLocal'
+      reason = failureText(error, { server: true, fallback: '' }) ?? ''
+    }
   }
-  if (!silent) tell(word, 1500)
+  if (silent) return
+  if (reason) showSizedToast(`${translate(`inspection.${word}`)}: ${reason}`)
+  else tell(word, 1500)
 }
 
 export interface Restored {

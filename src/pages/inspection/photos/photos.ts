@@ -10,6 +10,7 @@ import { enforceCompletionState } from '../checklist/completeness'
 import type { ChecklistItem, ItemPhoto } from '../checklist/item'
 import type { InspectionCore } from '../core'
 import type { Inspection } from '../inspection'
+import { itemsWithRefusedPhotos, refusedPhotoText } from '../submission/refused-photos'
 import { getItemPhotos, mostPhotos, syncInspectionItemPhotoState } from './photo'
 
 const waiting = (file: string): ItemPhoto => ({
@@ -27,7 +28,8 @@ const waiting = (file: string): ItemPhoto => ({
 export async function uploadSoon(inspection: Inspection): Promise<void> {
   if (!system.online()) return
   const { refused } = await inspection.upload()
-  if (refused) showSizedToast(t('inspection.uploadFailed'))
+  const names = itemsWithRefusedPhotos(inspection.state.items)
+  if (refused && names.length) showSizedToast(names.map(refusedPhotoText).join('\n'))
 }
 
 export function useItemPhotos({ current }: Pick<InspectionCore, 'current'>) {
