@@ -113,6 +113,16 @@ describe('usePagedList', () => {
     expect([list.rows.value, list.hasMore.value, list.total.value]).toEqual([['a', 'b'], false, 9])
   })
 
+  it('keeps what changed on the device while a further page was on its way', async () => {
+    const { list, give } = setUp()
+    void list.load()
+    await give(0, 'a', 'b')
+    void list.more()
+    list.update((rows) => rows.filter((row) => row !== 'a'))
+    await give(1, 'c')
+    expect(list.rows.value).toEqual(['b', 'c'])
+  })
+
   it('lets a load overtake a running page, and keeps the rows when it fails', async () => {
     const { list, give, refuse } = setUp()
     void list.load()

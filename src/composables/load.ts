@@ -114,6 +114,8 @@ export function useLoad<T, A extends unknown[] = []>(
     set(known) {
       forgetOthers()
       value.value = known
+      const name = kept?.()
+      if (name) keepReply(name, known)
     },
     clear() {
       latest.drop()

@@ -110,13 +110,17 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
 
   async function read(wanted: Wanted): Promise<Shown<T>> {
     const before = outdated.value ? undefined : shown()
-    if (wanted === 'more' && before) return joined(before, await readPage(before.page + 1))
+    if (wanted === 'more' && before) {
+      const next = await readPage(before.page + 1)
+      // What changed on the device meanwhile, such as a read mark, stays.
+      return joined(shown() ?? before, next)
+    }
     let fresh = await readPage(1)
     if (wanted !== 'shown' || !before) return fresh
     // Each page tells whether there is another one.
     // oxlint-disable-next-line no-await-in-loop
     while (fresh.more && !reaches(fresh, before)) fresh = joined(fresh, await readPage(fresh.page + 1))
-    return withRest(fresh, before)
+    return withRest(fresh, shown() ?? before)
   }
 
   const reaches = (fresh: Shown<T>, before: Shown<T>) =>
