@@ -38,8 +38,11 @@ export function useReload(
   const page = usePage()
   // A part of the screen that comes later misses the first show, and the next one is a return.
   let isNew = !page.isShowing()
+  /** It was due while there was no network. */
+  let isMissed = false
   const again = (how: 'load' | 'renew') => {
     adopt()
+    isMissed = !system.online()
     tenant = store.get('kalvio_tenant_id')
     loadedAt = Date.now()
     void data[how]()
@@ -56,7 +59,7 @@ export function useReload(
   useBus('tenant-changed', () => again('load'))
   onScopeDispose(
     system.onNetwork((online) => {
-      if (online && data.failed?.value) again('renew')
+      if (online && (isMissed || data.failed?.value)) again('renew')
     }),
   )
   return { adopt }
