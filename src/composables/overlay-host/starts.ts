@@ -4,7 +4,8 @@ import { loading } from '@/platform/loading'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
-import { setWorkOrderInProgress } from '@/utils/api'
+import { getWorkOrder, setWorkOrderInProgress } from '@/utils/api'
+import { failureText } from '@/utils/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { switchToMainTab } from '@/utils/main-tab'
@@ -24,17 +25,27 @@ export function openGroupList(): void {
   switchToMainTab(pages.routePath('workorders'))
 }
 
+async function putInProgress(id: string): Promise<void> {
+  try {
+    await setWorkOrderInProgress(id)
+  } catch (error) {
+    // It may have arrived all the same, or somebody else was quicker.
+    const now = await getWorkOrder(id).catch(() => null)
+    if (!now || canStartOrder(now.status)) throw error
+  }
+}
+
 /** An inspection that waits is put in progress first. Answers whether the order may be opened. */
 async function startOrder(order: WorkOrder): Promise<boolean> {
   if (!isStartInspection(order.type) || !canStartOrder(order.status)) return true
   const end = loading(translate('home.processing'))
   try {
-    await setWorkOrderInProgress(order.work_order_id)
+    await putInProgress(order.work_order_id)
     order.status = 'in-progress'
     return true
   } catch (error) {
     writeLog('error', 'composables/overlay-host', '[Overlay] not started:', error)
-    toast(translate('home.processFailed'))
+    toast(failureText(error, { server: true, fallback: translate('home.processFailed') })!)
     return false
   } finally {
     end()
