@@ -1,14 +1,20 @@
 /** Half-filled forms: what would throw one away asks first. */
-import { getCurrentScope, onScopeDispose } from 'vue'
+import { getCurrentScope, hasInjectionContext, inject, onScopeDispose } from 'vue'
+import { screenKey, stack, type Screen } from '@/platform/pages'
 import { translate } from '@/utils/i18n'
 import { confirm } from './confirm'
 
-const forms = new Set<() => boolean>()
+interface Form {
+  screen?: Screen
+  isUnsaved(): boolean
+}
+const forms = new Set<Form>()
 
 /** Tells of a form as long as its owner lives. */
 export function useUnsaved(isUnsaved: () => boolean): void {
-  forms.add(isUnsaved)
-  if (getCurrentScope()) onScopeDispose(() => forms.delete(isUnsaved))
+  const form = { isUnsaved, screen: hasInjectionContext() ? inject(screenKey, undefined) : undefined }
+  forms.add(form)
+  if (getCurrentScope()) onScopeDispose(() => forms.delete(form))
 }
 
 export const askToDiscard = async (): Promise<boolean> =>
@@ -19,6 +25,12 @@ export const askToDiscard = async (): Promise<boolean> =>
     danger: true,
   })) !== false
 
-/** Whether something else may take the place of what is open. */
-export const mayReplace = async (): Promise<boolean> =>
-  ![...forms].some((isUnsaved) => isUnsaved()) || askToDiscard()
+const mayGo = async (concerned: (form: Form) => boolean) =>
+  ![...forms].some((form) => concerned(form) && form.isUnsaved()) || askToDiscard()
+
+/** Whether something else may take the place of what is open on the top screen. The forms of those below stay. */
+export const mayReplace = (): Promise<boolean> =>
+  mayGo(({ screen }) => !screen || screen === stack.value.at(-1))
+
+/** Whether another screen may take the place of all. */
+export const mayReplaceAll = (): Promise<boolean> => mayGo(() => true)

@@ -82,7 +82,8 @@ export function handleRealtimeNotification(notification: unknown, source: 'ws' |
     type: noticeType(category),
     ts: Date.now(),
   })
-  bus.emit('notification-count-changed', -1)
+  // The bell doesn't count what is dispatched: the next question would take it back.
+  if (n.category !== 'dispatch') bus.emit('notification-count-changed', -1)
   // In the background the lists wait for the return, which renews them.
   if (inForeground()) {
     bus.emit('ws-notification-received', { ...n, category, resolved_title: title, resolved_body: body })

@@ -1,9 +1,14 @@
 /** Where a tapped notice leads. A screen hands in what it opens itself; the rest opens on the screen that knows it. */
 import { resolveRecordId } from '@/composables/approvals'
+import { failure, isFailure } from '@/platform/failures'
+import { loading } from '@/platform/loading'
 import * as pages from '@/platform/pages'
 import { findGroup } from '@/records/orders'
+import { kindOf, statusOf } from '@/utils/failure'
+import { translate } from '@/utils/i18n'
 import { setMainTabSource, switchToMainTab } from '@/utils/main-tab'
 import { putOnce } from '@/utils/markers'
+import { isRefusal } from '@/utils/offline-replay'
 import { openGroupedWorkOrderTarget, openNotificationsWithTarget } from './hand-over'
 import { dispatchView, subjectOf, type Notice, type Subjects } from './subject'
 
@@ -48,18 +53,43 @@ const elsewhere = (tab: string): Ways => ({
   other: (_, notice) => (notice.category || notice.business_type) && inCenter(_, notice),
 })
 
+const patience = 8000
+
+/** Says that the way is being looked up, but not for long. Whoever leaves the screen meanwhile isn't led on. */
+async function lookUp<T>(asked: Promise<T>): Promise<T> {
+  const end = loading(translate('common.loading'))
+  const offs = [end]
+  const givenUp = new Promise<never>((_, giveUp) => {
+    const timer = setTimeout(() => giveUp(failure('timeout')), patience)
+    offs.push(
+      () => clearTimeout(timer),
+      pages.whenTopCloses(() => giveUp(failure('cancelled'))),
+    )
+  })
+  return Promise.race([asked, givenUp]).finally(() => offs.forEach((off) => off()))
+}
+
 /** A notice may name only what is to be approved: an order or a group is looked up, any other id used as it stands. */
 async function approvalId({ record, business }: Subjects['approval']): Promise<string> {
   if (record || !/^(?:WO|HG)-/.test(business)) return record || business
   const order = business.startsWith('HG-')
     ? { hierarchy_group_id: business, isGroup: true }
     : { work_order_id: business, isGroup: false }
-  return (await resolveRecordId(order, { own: false }).catch(() => '')) || business
+  const found = await lookUp(resolveRecordId(order, { own: false })).catch((error: unknown) => {
+    if (isRefusal(statusOf(error))) return ''
+    throw isFailure(error) ? error : failure(kindOf(error) ?? 'failed', error)
+  })
+  return found || business
 }
 
 /** The groups of a dispatch that nobody has accepted are in no list yet. */
-const isUnlisted = async (group: string): Promise<boolean> =>
-  group.startsWith('BD-') && (await findGroup(group).catch(() => undefined)) === null
+async function isUnlisted(group: string): Promise<boolean> {
+  if (!group.startsWith('BD-')) return false
+  const found = await lookUp(findGroup(group)).catch((error: unknown) => {
+    if (isFailure(error, 'cancelled')) throw error
+  })
+  return found === null
+}
 
 export async function openNotice(notice: Notice, { tab, here = {}, exact }: NoticeHost): Promise<void> {
   const subject = subjectOf(notice, { exact })

@@ -1,7 +1,8 @@
 /** The equipment popup of a screen: which equipment it shows, its history, and what its buttons do. */
-import { computed, ref, shallowRef } from 'vue'
+import { computed, readonly, ref, shallowRef } from 'vue'
 import { useEquipmentDeletion } from '@/composables/delete-equipment'
 import { equipmentTarget, useFavorite, type FavoriteOptions } from '@/composables/favorite'
+import { useLatest } from '@/composables/latest'
 import { useLoad } from '@/composables/load'
 import { usePagedList } from '@/composables/paged-list'
 import { preview } from '@/platform/images'
@@ -17,6 +18,7 @@ import {
   getEquipmentSpareUsageHistory,
 } from '@/utils/api'
 import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { can, requirePermission } from '@/utils/permissions'
 import { hasMoreRows, readList } from '@/utils/replies'
@@ -71,6 +73,9 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
   } = options
 
   const id = ref('')
+  /** It stands open for an equipment that is still being looked for. */
+  const seeks = ref(false)
+  const search = useLatest()
   /** The equipment above the shown component, the nearest last. */
   const above = shallowRef<Equipment[]>([])
 
@@ -122,6 +127,8 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
 
   /** Shows at once what is known, and fills in the rest as it comes. */
   async function present(known: Equipment): Promise<void> {
+    search.drop()
+    seeks.value = false
     clearHistory()
     id.value = known.equipment_id
     record.set(known)
@@ -133,7 +140,27 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
     await present(known)
   }
 
+  /** Opens at once. Whoever closes it or opens another one has ended the search. */
+  async function seek(find: () => Promise<Equipment | null>): Promise<void> {
+    close()
+    const isCurrent = search.start()
+    seeks.value = true
+    const found = await find().catch((error: unknown) => {
+      writeLog('warn', 'composables/overlay-host', '[Overlay] equipment not found:', error)
+      return null
+    })
+    if (!search.isLast(isCurrent)) return
+    if (found && isCurrent()) {
+      await show(found)
+      return
+    }
+    close()
+    toast(translate('common.loadFailed'))
+  }
+
   function close(): void {
+    search.drop()
+    seeks.value = false
     id.value = ''
     above.value = []
     record.clear()
@@ -178,7 +205,8 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
   })
 
   return {
-    visible: computed(() => id.value !== ''),
+    visible: computed(() => seeks.value || id.value !== ''),
+    seeks: readonly(seeks),
     equipment,
     favorite: star.state,
     toggleFavorite: star.toggle,
@@ -195,6 +223,7 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
     history,
     showTab,
     show,
+    seek,
     close,
     showChild,
     showParent,

@@ -28,6 +28,10 @@ export interface OverlayHost {
   /** An order or a group, as a list row has it; the ids are enough where it is fetched. */
   showOrder(row: OrderRecord): Promise<void>
   showEquipment(record: Equipment): Promise<void>
+  /** Opens for what `find` brings; that there is none is told. */
+  seekEquipment(find: () => Promise<Equipment | null>): Promise<void>
+  /** Closes whatever is open. */
+  closeAll(): void
   /** Without an equipment the user chooses one. */
   reportFault(equipment?: Equipment): void
 }
@@ -68,6 +72,15 @@ export function useOverlayHost({
     async showEquipment(record) {
       drawer.close()
       await popup?.show(record)
+    },
+    async seekEquipment(find) {
+      drawer.close()
+      await popup?.seek(find)
+    },
+    closeAll() {
+      drawer.close()
+      if (popup?.visible.value) popup.close()
+      report.close()
     },
     reportFault,
   }

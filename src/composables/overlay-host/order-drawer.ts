@@ -10,7 +10,7 @@ import * as pages from '@/platform/pages'
 import { system } from '@/platform/system'
 import { toast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
-import { statusOf } from '@/utils/failure'
+import { failureText, statusOf } from '@/utils/failure'
 import { translate } from '@/utils/i18n'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { writeLog } from '@/utils/log'
@@ -198,7 +198,12 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     }
   }
 
-  const startable = computed(() => Boolean(start && record.value && canStart(record.value)))
+  /** A group without orders has nothing to start. */
+  const starts = computed(() => {
+    const shown = record.value
+    return Boolean(start) && !(isGroup(shown) && childrenOf(shown).length === 0)
+  })
+  const startable = computed(() => Boolean(starts.value && record.value && canStart(record.value)))
 
   /** Acts on the approval of the shown record; a failure is told and leaves the drawer as it is. */
   const approve = (failed: keyof ApprovalTexts, act: (shown: OrderRecord) => Promise<unknown>) =>
@@ -210,7 +215,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
         await act(shown)
       } catch (error) {
         warn(`${failed}:`, error)
-        toast(texts.approval()[failed])
+        toast(failureText(error, { server: true, fallback: texts.approval()[failed] })!)
       } finally {
         end()
       }
@@ -242,7 +247,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     favorite: star.state,
     sop: sop.viewer,
     features,
-    starts: Boolean(start),
+    starts,
     startable,
     showsSop: computed(() => Boolean(record.value) && features.includes('sop') && canViewSop()),
     show,

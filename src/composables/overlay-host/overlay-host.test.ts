@@ -4,9 +4,10 @@ import { defineComponent } from 'vue'
 import * as store from '@/platform/store'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
 import { shownToast } from '@/platform/toast'
-import type { WorkOrder } from '@/types'
+import type { Equipment, WorkOrder } from '@/types'
 import * as api from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
+import { RequestError } from '@/utils/request-error'
 import { showWork, startWork, useOverlayHost, type OverlayHost, type OverlayHostOptions } from '.'
 
 const push = vi.hoisted(() => vi.fn())
@@ -172,6 +173,15 @@ describe('starting', () => {
     expect(drawer.visible.value).toBe(!opened)
   })
 
+  it('goes on when the start had arrived without an answer', async () => {
+    const { drawer, showOrder } = hostOf({ start: startWork('home') })
+    vi.mocked(api.setWorkOrderInProgress).mockRejectedValue(new Error('no answer'))
+    vi.mocked(api.getWorkOrder).mockResolvedValue(order('W-1', { status: 'in-progress' }))
+    await showOrder(order('W-1', waiting))
+    await drawer.start()
+    expect(push.mock.calls).toEqual([detail])
+  })
+
   it('stays where it is when the server refuses', async () => {
     const { drawer, showOrder } = hostOf({ start: startWork('home') })
     vi.mocked(api.setWorkOrderInProgress).mockRejectedValue(new Error('no'))
@@ -185,7 +195,7 @@ describe('starting', () => {
 it.each([
   ['done', { record_id: 'R' }, undefined, '已撤回审批'],
   ['not found', [], undefined, '未找到审批记录'],
-  ['refused', { record_id: 'R' }, new Error('no'), '撤回审批失败'],
+  ['refused', { record_id: 'R' }, new RequestError('已有人审批', 409), '已有人审批'],
 ])('an approval is withdrawn: %s', async (outcome, found, refusal, told) => {
   const reload = vi.fn()
   const { drawer, showOrder } = hostOf({ reload })
@@ -219,6 +229,27 @@ describe('the equipment popup', () => {
     tooLate.resolve(equipment('EQ-3'))
     await popup!.showParent()
     expect([popup!.equipment.value?.name, popup!.hasParent.value]).toEqual(['EQ-1', false])
+  })
+
+  it('opens while it looks for an equipment, and drops what comes after it was closed', async () => {
+    const { popup, seekEquipment } = hostOf({ popup: {} })
+    let found!: (one: Equipment | null) => void
+    const find = () => new Promise<Equipment | null>((resolve) => (found = resolve))
+    void seekEquipment(find)
+    expect([popup!.visible.value, popup!.seeks.value]).toEqual([true, true])
+    popup!.close()
+    found(equipment('EQ-1'))
+    await flushPromises()
+    expect([popup!.visible.value, shownToast.value]).toEqual([false, null])
+
+    void seekEquipment(find)
+    found(equipment('EQ-1'))
+    await flushPromises()
+    expect([popup!.equipment.value?.name, popup!.seeks.value]).toEqual(['EQ-1', false])
+    void seekEquipment(find)
+    found(null)
+    await flushPromises()
+    expect([popup!.visible.value, shownToast.value?.text]).toEqual([false, '加载失败'])
   })
 
   it('asks for a tab until it has rows, and drops those of another equipment', async () => {

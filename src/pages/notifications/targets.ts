@@ -1,13 +1,10 @@
 /** What a notification is about opens here, in the place of what is open, or on the screen that knows it. */
-import { mayReplace } from '@/composables/unsaved'
+import { mayReplace, mayReplaceAll } from '@/composables/unsaved'
 import type { OverlayHost } from '@/composables/overlay-host'
 import { openApproval, openNotice, type Ways } from '@/notices/open-notice'
-import type { Notice } from '@/notices/subject'
+import { subjectOf, type Notice } from '@/notices/subject'
 import * as pages from '@/platform/pages'
-import { toast } from '@/platform/toast'
 import { findEquipmentCalled } from '@/records/find-equipment'
-import { translate } from '@/utils/i18n'
-import { writeLog } from '@/utils/log'
 import { takeOnce } from '@/utils/markers'
 import type { AlertDrawers } from './alerts'
 
@@ -19,18 +16,6 @@ export interface Targets {
 }
 
 export function useTargets({ host, alerts, mainTab }: Targets) {
-  async function openEquipment(key: string): Promise<void> {
-    host.drawer.close()
-    try {
-      const found = await findEquipmentCalled(key)
-      if (!found) throw new Error('no such equipment')
-      await host.showEquipment(found)
-    } catch (error) {
-      writeLog('warn', 'pages/notifications', '[Notif] equipment not found:', key, error)
-      toast(translate('common.loadFailed'))
-    }
-  }
-
   const here: Partial<Ways> = {
     group: ({ hierarchy_group_id, title, message }) =>
       host.showOrder({
@@ -40,7 +25,7 @@ export function useTargets({ host, alerts, mainTab }: Targets) {
       }),
     order: (id) => host.showOrder({ work_order_id: id, isGroup: false }),
     approval: openApproval,
-    equipment: openEquipment,
+    equipment: (key) => host.seekEquipment(() => findEquipmentCalled(key)),
     certificates: (_, notice) => alerts.showCertificates(notice),
     sensorAlert: alerts.showSensorAlert,
     purchase: (id) => pages.push('purchase-request', id ? { id } : {}),
@@ -50,8 +35,10 @@ export function useTargets({ host, alerts, mainTab }: Targets) {
   }
 
   async function open(notice: Notice): Promise<void> {
-    if (!(await mayReplace())) return
+    const { kind } = subjectOf(notice, { exact: true })
+    if (kind === 'other' || !(await (kind === 'orders' ? mayReplaceAll() : mayReplace()))) return
     alerts.close()
+    host.closeAll()
     await openNotice(notice, { tab: mainTab(), exact: true, here })
   }
 

@@ -12,7 +12,6 @@ import { addressFields, namesPdf } from '@/components/sop-viewer/documents'
 import { openFile } from '@/composables/open-file'
 import type { OverlayHost } from '@/composables/overlay-host'
 import type { Sop, SopItem } from '@/composables/sop'
-import { loading } from '@/platform/loading'
 import { toast } from '@/platform/toast'
 import { findEquipmentCalled } from '@/records/find-equipment'
 import type { Equipment, FavoriteType } from '@/types'
@@ -21,7 +20,6 @@ import { getKnowledge } from '@/utils/api'
 import type { FavoriteEntry } from '@/utils/endpoints/workbench'
 import { failureText } from '@/utils/failure'
 import { translate as t } from '@/utils/i18n'
-import { writeLog } from '@/utils/log'
 import { firstOf, firstText } from '@/utils/replies'
 
 const icons: Record<FavoriteType, IconDefinition> = {
@@ -56,7 +54,9 @@ export function articleItem(article: unknown, { target_id = '', target_title }: 
   const attachments = Array.isArray(files) ? files.filter(Boolean) : []
   const addressOf = (file: unknown) => (typeof file === 'string' ? file : firstText(file, addressFields))
   const pdf = attachments.find(
-    (file) => namesPdf(addressOf(file)) || namesPdf(firstText(file, ['name', 'filename', 'file_name'])),
+    (file) =>
+      namesPdf(addressOf(file)) ||
+      namesPdf(firstText(file, ['name', 'filename', 'original_filename', 'file_name'])),
   )
   const source = firstText(article, ['source_url', 'url'])
   return {
@@ -76,21 +76,13 @@ export function articleItem(article: unknown, { target_id = '', target_title }: 
 }
 
 export function useFavorites(host: OverlayHost, sop: Sop) {
-  async function openEquipment({ target_id, target_title, target_metadata }: FavoriteEntry) {
-    const known = target_metadata ?? {}
-    const end = loading(t('common.loading'))
-    try {
+  const openEquipment = ({ target_id, target_title, target_metadata }: FavoriteEntry) =>
+    host.seekEquipment(async () => {
+      const known = target_metadata ?? {}
       const names = [firstText(known, ['equipment_id']), target_title, firstText(known, ['name'])]
       const found = await findEquipmentCalled(target_id, ...names)
-      if (!found) throw new Error('no such equipment')
-      void host.showEquipment(withParent(found, known))
-    } catch (error) {
-      writeLog('warn', 'pages/workbench', '[Workbench] 加载收藏设备详情失败', error)
-      toast(t('common.loadFailed'))
-    } finally {
-      end()
-    }
-  }
+      return found && withParent(found, known)
+    })
 
   const openArticle = (favorite: FavoriteEntry) =>
     sop.openWith(
