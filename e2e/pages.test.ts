@@ -166,3 +166,27 @@ test('the back key closes the open sheets of a screen before the screen', async 
   await page.goBack()
   await expect(title(page)).toHaveText('index')
 })
+
+test('a screen lets the user choose from the places that it hands in, also when they change', async ({
+  page,
+}) => {
+  await page.evaluate(async () => {
+    const opened = await pages.push('location-selector', { current: 'west' })
+    opened.on('selectLocation', (chosen) => events.push(JSON.stringify(chosen)))
+    opened.emit('setLocations', { locations: [{ value: 'east', label: 'East hall' }] })
+    opened.emit('setLocations', {
+      locations: [
+        { value: 'west', label: 'West hall' },
+        { value: 'pump', label: 'Pump room' },
+      ],
+    })
+  })
+  const selector = page.locator('[data-screen=location-selector]')
+  await expect(selector.getByRole('button', { name: 'West hall' })).toHaveAttribute('aria-current', 'true')
+  await expect(selector.getByText('East hall')).toHaveCount(0)
+  // The keyboard is there at once.
+  await page.keyboard.type(' PUMP ')
+  await selector.getByRole('button', { name: 'Pump room' }).tap()
+  await expect(title(page)).toHaveText('index')
+  expect(await news(page)).toContain('{"value":"pump","label":"Pump room"}')
+})

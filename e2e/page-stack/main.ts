@@ -1,8 +1,10 @@
 /** The page stack with screens of its own: each lists what happens to it. */
 import { createApp, defineComponent, h } from 'vue'
 import PageStack from '@/app/PageStack.vue'
+import LocationSelector from '@/pages/location-selector/location-selector.vue'
 import * as pages from '@/platform/pages'
 import type { RouteName } from '@/types'
+import { ensureTexts } from '@/utils/i18n'
 
 const events: string[] = []
 
@@ -21,9 +23,12 @@ const screen = (name: RouteName) =>
 async function load(name: RouteName) {
   await new Promise((resolve) => setTimeout(resolve, 20))
   if (name === 'manual') throw new Error('no network')
+  // No screen opens it yet.
+  if (name === 'location-selector') return LocationSelector
   return screen(name)
 }
 
+await ensureTexts()
 createApp(PageStack).mount('#app')
 await pages.start(load, 'login')
 Object.assign(window, { pages, events })
