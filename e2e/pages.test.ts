@@ -171,22 +171,22 @@ test('a screen lets the user choose from the places that it hands in, also when 
   page,
 }) => {
   await page.evaluate(async () => {
-    const opened = await pages.push('location-selector', { current: 'west' })
-    opened.on('selectLocation', (chosen) => events.push(JSON.stringify(chosen)))
-    opened.emit('setLocations', { locations: [{ value: 'east', label: 'East hall' }] })
-    opened.emit('setLocations', {
+    const selector = await pages.push('location-selector', { current: 'west' })
+    selector.on('selectLocation', (chosen) => events.push(JSON.stringify(chosen)))
+    selector.emit('setLocations', { locations: [{ value: 'east', label: 'East hall' }] })
+    selector.emit('setLocations', {
       locations: [
         { value: 'west', label: 'West hall' },
         { value: 'pump', label: 'Pump room' },
       ],
     })
   })
-  const selector = page.locator('[data-screen=location-selector]')
-  await expect(selector.getByRole('button', { name: 'West hall' })).toHaveAttribute('aria-current', 'true')
-  await expect(selector.getByText('East hall')).toHaveCount(0)
+  const places = page.locator('[data-screen=location-selector]')
+  await expect(places.getByRole('button', { name: 'West hall' })).toHaveAttribute('aria-current', 'true')
+  await expect(places.getByText('East hall')).toHaveCount(0)
   // The keyboard is there at once.
   await page.keyboard.type(' PUMP ')
-  await selector.getByRole('button', { name: 'Pump room' }).tap()
+  await places.getByRole('button', { name: 'Pump room' }).tap()
   await expect(title(page)).toHaveText('index')
   expect(await news(page)).toContain('{"value":"pump","label":"Pump room"}')
 })
