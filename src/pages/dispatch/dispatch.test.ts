@@ -1,6 +1,6 @@
 import { describe, expect, it, test } from 'vitest'
 import type { WorkOrder } from '@/types'
-import { countIn, type Dispatch } from './incoming'
+import { countIn, isAnswered, type Dispatch } from './incoming'
 import { isBlocking, isLacking } from './qualification'
 import { assigneeParams, departmentName, foldUnassigned } from './unassigned'
 
@@ -53,6 +53,17 @@ test('a grouped dispatch counts as many as it holds, in each state', () => {
     2, 1, 0,
   ])
   expect(countIn({ dispatch_status: 'accepted' }, 'accepted')).toBe(1)
+})
+
+test('an answer has arrived when what waited stands as asked, not when a colleague has answered otherwise', () => {
+  const state = (pending: number, accepted: number, rejected: number): Dispatch => ({
+    is_hierarchy: true,
+    status_summary: { pending, accepted, rejected },
+  })
+  expect(isAnswered(state(2, 0, 1), state(0, 0, 3), 'reject')).toBe(true)
+  expect(isAnswered(state(2, 0, 1), state(0, 2, 1), 'reject')).toBe(false)
+  expect(isAnswered({ dispatch_status: 'pending' }, { dispatch_status: 'rejected' }, 'accept')).toBe(false)
+  expect(isAnswered(state(0, 2, 1), undefined, 'return')).toBe(true)
 })
 
 test.each([

@@ -63,10 +63,14 @@ const texts = {
 
 const t = (key: string, params = {}) => translate(`dispatchMgmt.${key}`, params)
 
-/** Whether the dispatch stands as it does after the answer. */
-function isAnswered(one: Dispatch | undefined, answer: Answer): boolean {
-  if (answer === 'return') return !one || countIn(one, 'accepted') === 0
-  return Boolean(one) && countIn(one!, 'pending') === 0
+/**
+ * Whether the dispatch stands as it does after the answer. One that a colleague has answered otherwise in the meantime
+ * doesn't: what waited has to be in the state that was asked for.
+ */
+export function isAnswered(before: Dispatch, now: Dispatch | undefined, answer: Answer): boolean {
+  if (answer === 'return') return !now || countIn(now, 'accepted') === 0
+  const wanted = answer === 'accept' ? 'accepted' : 'rejected'
+  return Boolean(now) && countIn(now!, wanted) >= countIn(before, wanted) + countIn(before, 'pending')
 }
 
 function send(one: Dispatch, answer: Answer, body: object): Promise<unknown> {
@@ -108,6 +112,7 @@ export function useIncoming() {
         () => send(one, answer, body),
         async () =>
           isAnswered(
+            one,
             (await read()).find((each) => dispatchKey(each) === key),
             answer,
           ) || undefined,
