@@ -1,7 +1,17 @@
 /** A cost line of a work order: what its form holds, what is sent, and what there is to choose from. */
 import { useOptions } from '@/composables/options'
-import { getLaborRateOptions, getSupplierOptions } from '@/utils/api'
+import { useSureWrite } from '@/composables/sure-write'
+import { path } from '@/utils/address'
+import {
+  addWorkOrderCostItem,
+  apiRequest,
+  getLaborRateOptions,
+  getSupplierOptions,
+  getWorkOrderCostItems,
+} from '@/utils/api'
+import { statusOf } from '@/utils/failure'
 import { todayYmd } from '@/utils/format'
+import { isRefusal } from '@/utils/offline-replay'
 import { buildOptions } from '@/utils/options'
 import { readList } from '@/utils/replies'
 import type { costType } from '@/vocabulary/order-forms'
@@ -88,8 +98,50 @@ export function isSameCost(line: CostLine, body: ReturnType<typeof costBody>): b
     Number(line.unit_price) === body.unit_price &&
     (line.description ?? '') === body.description &&
     (line.receipt_no ?? '') === body.receipt_no &&
+    (line.labor_rate_id || undefined) === body.labor_rate_id &&
+    (line.supplier_id || undefined) === body.supplier_id &&
     (line.cost_date ?? '').slice(0, 10) === body.cost_date
   )
+}
+
+export const readCostLines = async (orderId: string): Promise<CostLine[]> =>
+  readList<CostLine>(await getWorkOrderCostItems(orderId))
+
+/** Who may not see an order's costs may still add some. */
+const readBefore = (orderId: string) =>
+  readCostLines(orderId).catch((error: unknown): CostLine[] => {
+    if (isRefusal(statusOf(error))) return []
+    throw error
+  })
+
+/**
+ * Adds a line to an order, or changes the one that `item` names. One whose answer got lost is looked for before it is
+ * sent again. `shown`: the order's lines, if they are known.
+ */
+export function useCostWrite() {
+  const write = useSureWrite<unknown>()
+  /** What was there when it was sent: an equal line among them is another one. Null while nothing was sent. */
+  let before: Set<string> | null = null
+
+  return (orderId: string, entry: CostEntry, shown?: readonly CostLine[], item = '') => {
+    const body = costBody(entry)
+    return write(
+      JSON.stringify([orderId, item, body]),
+      async () => {
+        before = null
+        before = new Set((shown ?? (await readBefore(orderId))).map(lineId))
+        return item
+          ? apiRequest(path`/api/v1/cost/work-orders/${orderId}/items/${item}`, { method: 'PUT', data: body })
+          : addWorkOrderCostItem(orderId, body)
+      },
+      async () => {
+        const known = before
+        if (!known) return undefined
+        const isIt = (line: CostLine) => (item ? lineId(line) === item : !known.has(lineId(line)))
+        return (await readCostLines(orderId)).find((line) => isIt(line) && isSameCost(line, body))
+      },
+    )
+  }
 }
 
 /** Read once for a screen and tenant; a failed list is asked for again when its field opens. */

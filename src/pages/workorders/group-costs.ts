@@ -1,13 +1,13 @@
 /** What the orders of a group cost: all lines together, or those of one order, which can be changed. */
 import { computed, ref, shallowRef } from 'vue'
 import {
-  costBody,
   costEntryOf,
   costProblem,
   emptyCost,
-  isSameCost,
   lineId,
+  readCostLines,
   useCostOptions,
+  useCostWrite,
   type CostLine,
 } from '@/components/cost-form/cost'
 import { useBusy } from '@/composables/busy'
@@ -18,17 +18,14 @@ import { toast } from '@/platform/toast'
 import { childrenOf } from '@/records/orders'
 import type { HierarchyGroup, WorkOrder } from '@/types'
 import { path } from '@/utils/address'
-import { addWorkOrderCostItem, apiRequest, getWorkOrderCostItems } from '@/utils/api'
-import { failureText } from '@/utils/failure'
+import { apiRequest } from '@/utils/api'
+import { failureText, statusOf } from '@/utils/failure'
 import { lineAmount } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { readList } from '@/utils/replies'
+import { isRefusal } from '@/utils/offline-replay'
 
 const t = (key: string) => translate(`workorderDetail.costSection.${key}`)
-
-const readLines = async (id: string): Promise<CostLine[]> =>
-  readList<CostLine>(await getWorkOrderCostItems(id))
 
 const sourceName = (order: WorkOrder) => order.equipment_name || order.title || order.work_order_id
 
@@ -41,32 +38,39 @@ interface Shown {
 /** The newest first; lines without a date come last. */
 const byDate = (one: CostLine, other: CostLine) => (other.cost_date || '').localeCompare(one.cost_date || '')
 
-async function readAll(orders: readonly WorkOrder[]): Promise<Shown> {
-  const answers = await Promise.allSettled(orders.map((order) => readLines(order.work_order_id)))
-  const failures = answers.filter((answer) => answer.status === 'rejected')
-  if (failures.length && failures.length === orders.length) throw failures[0]!.reason
-  const lines = answers.flatMap((answer, index) =>
-    answer.status === 'rejected'
-      ? []
-      : answer.value.map((line) => ({ ...line, _source_wo_name: sourceName(orders[index]!) })),
-  )
-  return { lines: lines.toSorted(byDate), missing: failures.length }
-}
-
 export function useGroupCosts() {
   const group = shallowRef<HierarchyGroup | null>(null)
   const target = shallowRef<WorkOrder | null>(null)
   const entry = ref(emptyCost())
   const editing = ref('')
   const working = useBusy()
-  const write = useSureWrite<unknown>()
+  const write = useCostWrite()
+  const removal = useSureWrite<unknown>()
   const options = useCostOptions()
   const orders = computed(() => (group.value ? childrenOf(group.value) : []))
 
+  /** What was read since the panel opened, by order: it shows at once when the order is chosen. */
+  const known = new Map<string, CostLine[]>()
+  async function readLines({ work_order_id: id }: WorkOrder): Promise<CostLine[]> {
+    const found = await readCostLines(id)
+    known.set(id, found)
+    return found
+  }
+  async function readAll(): Promise<Shown> {
+    const answers = await Promise.allSettled(orders.value.map(readLines))
+    const failures = answers.filter((answer) => answer.status === 'rejected')
+    const lines = orders.value.flatMap((order) =>
+      (known.get(order.work_order_id) ?? []).map((line) => ({ ...line, _source_wo_name: sourceName(order) })),
+    )
+    if (failures.length && !lines.length) throw failures[0]!.reason
+    return { lines: lines.toSorted(byDate), missing: failures.length }
+  }
+
   const costs = useLoad<Shown>(
     async () => {
-      const id = target.value?.work_order_id
-      return id ? { lines: await readLines(id), missing: 0 } : readAll(orders.value)
+      const order = target.value
+      if (!order) return readAll()
+      return { lines: known.get(order.work_order_id) ?? (await readLines(order)), missing: 0 }
     },
     {
       about: () => `${group.value?.hierarchy_group_id} ${target.value?.work_order_id}`,
@@ -86,20 +90,14 @@ export function useGroupCosts() {
     void costs.load()
   }
 
-  async function send(id: string): Promise<void> {
-    const body = costBody(entry.value)
-    const item = editing.value
-    const known = new Set(lines.value.map(lineId))
-    const isThere = (line: CostLine) =>
-      isSameCost(line, body) && (item ? lineId(line) === item : !known.has(lineId(line)))
-    await write(
-      JSON.stringify([id, item, body]),
-      () =>
-        item
-          ? apiRequest(path`/api/v1/cost/work-orders/${id}/items/${item}`, { method: 'PUT', data: body })
-          : addWorkOrderCostItem(id, body),
-      async () => (await readLines(id)).find(isThere),
-    )
+  async function renew(id: string): Promise<void> {
+    known.delete(id)
+    await costs.renew()
+  }
+  function tellFailure(error: unknown, id: string, fallback: string): void {
+    toast(failureText(error, { server: true, fallback: t(fallback) })!, { duration: 3000 })
+    // Somebody else may have changed the line.
+    if (isRefusal(statusOf(error))) void renew(id)
   }
 
   return {
@@ -120,6 +118,7 @@ export function useGroupCosts() {
 
     show(shown: HierarchyGroup): void {
       group.value = shown
+      known.clear()
       pick(null)
     },
     close(): void {
@@ -137,14 +136,13 @@ export function useGroupCosts() {
       const isEdit = Boolean(editing.value)
       await working.run(async () => {
         try {
-          await send(id!)
+          await write(id!, entry.value, costs.value.value?.lines, editing.value)
         } catch (error) {
-          toast(failureText(error, { server: true, fallback: t(isEdit ? 'editFailed' : 'addFailed') })!)
-          return
+          return tellFailure(error, id!, isEdit ? 'editFailed' : 'addFailed')
         }
         toast(t(isEdit ? 'editSuccess' : 'addSuccess'), { icon: 'success' })
         reset()
-        await costs.renew()
+        await renew(id!)
       })
     },
     async remove(line: CostLine): Promise<void> {
@@ -153,18 +151,17 @@ export function useGroupCosts() {
       await working.run(async () => {
         const item = lineId(line)
         try {
-          await write(
+          await removal(
             `delete ${id} ${item}`,
             () => apiRequest(path`/api/v1/cost/work-orders/${id}/items/${item}`, { method: 'DELETE' }),
-            async () => ((await readLines(id)).some((each) => lineId(each) === item) ? undefined : true),
+            async () => ((await readCostLines(id)).some((each) => lineId(each) === item) ? undefined : true),
           )
         } catch (error) {
-          toast(failureText(error, { server: true, fallback: t('deleteFailed') })!)
-          return
+          return tellFailure(error, id, 'deleteFailed')
         }
         toast(t('deleteSuccess'), { icon: 'success' })
         if (editing.value === item) reset()
-        await costs.renew()
+        await renew(id)
       })
     },
   }
