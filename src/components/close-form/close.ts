@@ -3,7 +3,6 @@ import type { LocalFile } from '@/types'
 import { statusOf } from '@/utils/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { isRefusal } from '@/utils/offline-replay'
 import { apiRequest, uploadWorkOrderFile } from '@/utils/api'
 import type { closeReason } from '@/vocabulary/order-forms'
 
@@ -27,8 +26,8 @@ export const sendClose = (address: string, body: object) =>
   apiRequest<Record<string, unknown> | null>(address, { method: 'POST', data: body })
 
 /**
- * Sends the photos to each order, one after another, and answers how many didn't arrive. After one without an answer
- * the rest isn't tried: each would hold the user up for another minute.
+ * Sends the photos to each order, one after another, and answers how many didn't arrive. After one without an answer,
+ * or once the session has ended, the rest isn't tried: each would hold the user up for another minute.
  */
 export async function sendClosePhotos(ids: readonly string[], photos: readonly LocalFile[]): Promise<number> {
   const waiting = ids.flatMap((id) => photos.map((photo) => ({ id, photo })))
@@ -41,7 +40,8 @@ export async function sendClosePhotos(ids: readonly string[], photos: readonly L
     } catch (error) {
       writeLog('warn', 'components/close-form', '[Close] 照片上传失败:', id, error)
       missing += 1
-      if (!isRefusal(statusOf(error))) return missing + waiting.length
+      const status = statusOf(error)
+      if (status === undefined || status === 401) return missing + waiting.length
     }
   }
   return missing

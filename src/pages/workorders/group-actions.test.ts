@@ -1,12 +1,13 @@
 import { effectScope, type EffectScope } from 'vue'
 import { afterEach, beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
+import { openQuestion } from '@/composables/confirm'
 import * as store from '@/platform/store'
 import { shownToast } from '@/platform/toast'
 import type { HierarchyGroup } from '@/types'
 import * as api from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { preselected, useGroupClose } from './group-close'
+import { preselected, useGroupClose, useGroupStart } from './group-close'
 import { useGroupCosts } from './group-costs'
 import { useGroupRating, withDefault } from './group-rating'
 
@@ -14,6 +15,7 @@ vi.mock('@/utils/api', async (original) => ({
   ...(await original<object>()),
   apiRequest: vi.fn(),
   rateWorkOrder: vi.fn(),
+  updateWorkOrderStatus: vi.fn(),
   getHierarchyGroups: vi.fn(),
   uploadWorkOrderFile: vi.fn(),
   getWorkOrderCostItems: vi.fn(),
@@ -71,6 +73,23 @@ it('keeps refused ratings in the panel, and tries no further one once the networ
   ])
 })
 
+it('starts the others after a refusal, and no further one once the network is gone', async () => {
+  const changed = vi.fn()
+  const start = scope.run(() => useGroupStart(changed))!
+  const begin = async () => {
+    const ended = start(groupOf('pending'))
+    await openQuestion.value!.answer(true)
+    await ended
+    return shownToast.value?.text
+  }
+  mocked.updateWorkOrderStatus.mockRejectedValueOnce(refusal(409, 'on hold'))
+  expect(await begin()).toBe('成功开始 2 个工单，失败 1 个 · on hold')
+  mocked.updateWorkOrderStatus.mockReset().mockRejectedValueOnce(silence)
+  expect(await begin()).toBe('成功开始 0 个工单，失败 3 个 · no answer')
+  expect(mocked.updateWorkOrderStatus).toHaveBeenCalledOnce()
+  expect(changed).toHaveBeenCalledTimes(2)
+})
+
 it('goes on with the photos of a close whose answer got lost, and tells those that are missing', async () => {
   const closing = scope.run(() => useGroupClose(vi.fn()))!
   mocked.apiRequest.mockRejectedValueOnce(silence)
@@ -105,13 +124,33 @@ it('adds a cost once, though its answer got lost, and tells an incomplete sum', 
   expect(costs.total.value).toBe(160)
 
   mocked.getWorkOrderCostItems.mockResolvedValue({ items: [line, { ...line, id: 'C-2' }] })
-  mocked.getWorkOrderCostItems.mockResolvedValueOnce({ items: [line] })
   costs.pick(costs.orders.value[0]!)
-  await vi.waitFor(() => expect(costs.lines.value).toHaveLength(1))
+  await vi.waitFor(() => expect(costs.lines.value).toEqual([line]))
+  expect(mocked.getWorkOrderCostItems).toHaveBeenCalledTimes(3)
   mocked.addWorkOrderCostItem.mockRejectedValueOnce(silence)
   costs.edit(line)
   costs.editing.value = ''
   await costs.submit()
   expect([shownToast.value?.text, costs.lines.value.length]).toEqual(['费用已添加', 2])
   expect(mocked.addWorkOrderCostItem).toHaveBeenCalledOnce()
+})
+
+it('takes no older line, and none with another supplier, for the one that it could not send', async () => {
+  const costs = scope.run(useGroupCosts)!
+  const line = { id: 'C-1', cost_type: 'outsource', quantity: 1, unit_price: 80, cost_date: '2026-03-01' }
+  mocked.getWorkOrderCostItems.mockRejectedValue(silence)
+  costs.show(groupOf('in-progress'))
+  costs.pick(costs.orders.value[0]!)
+  await vi.waitFor(() => expect(costs.costs.failed.value).toBe(true))
+  costs.edit(line)
+  costs.editing.value = ''
+  await costs.submit()
+  mocked.getWorkOrderCostItems.mockResolvedValue({ items: [line] })
+  await costs.submit()
+  expect(mocked.addWorkOrderCostItem).toHaveBeenCalledOnce()
+
+  mocked.apiRequest.mockRejectedValueOnce(silence)
+  costs.edit({ ...line, supplier_id: 'S-1' })
+  await costs.submit()
+  expect([shownToast.value?.text, costs.editing.value]).toEqual(['no answer', 'C-1'])
 })

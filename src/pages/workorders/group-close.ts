@@ -10,7 +10,7 @@ import { toast } from '@/platform/toast'
 import { childrenOf, findGroup } from '@/records/orders'
 import type { HierarchyGroup, WorkOrder } from '@/types'
 import { updateWorkOrderStatus } from '@/utils/api'
-import { failureText } from '@/utils/failure'
+import { failureText, statusOf } from '@/utils/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { currentOwner } from '@/utils/owner'
@@ -36,21 +36,28 @@ export function useGroupStart(changed: () => unknown) {
     const owner = JSON.stringify(currentOwner())
     const waiting = childrenOf(group).filter((order) => lifecycleStatus.is(order.status, 'pending'))
     const end = loading(translate('common.submitting'))
+    let problem: unknown
     const { done, failed } = await runEach(
       waiting,
       async ({ work_order_id }) => {
         // The rest would go out in another one's name.
         if (JSON.stringify(currentOwner()) !== owner) throw new Error('somebody else is signed in')
+        // After one without an answer each of the others would hold the screen for another minute.
+        if (problem && statusOf(problem) === undefined) throw problem
         await updateWorkOrderStatus(work_order_id, 'in-progress')
       },
       {
-        onFailed: ({ work_order_id }, error) =>
-          writeLog('warn', 'pages/workorders', '[Hierarchy] 开始工单失败:', work_order_id, error),
+        onFailed({ work_order_id }, error) {
+          problem = error
+          writeLog('warn', 'pages/workorders', '[Hierarchy] 开始工单失败:', work_order_id, error)
+        },
       },
     ).finally(end)
     if (JSON.stringify(currentOwner()) !== owner) return
     const failedText = failed.length ? t('batchStartFailedText', { count: failed.length }) : ''
-    toast(t('batchStartResult', { success: done.length, failedText }))
+    const result = t('batchStartResult', { success: done.length, failedText })
+    const reason = failed.length ? failureText(problem, { server: true, fallback: '' }) : ''
+    toast(reason ? `${result} · ${reason}` : result, { duration: reason ? 4000 : 2000 })
     await changed()
   }
 
@@ -106,6 +113,7 @@ export function useGroupClose(changed: () => unknown) {
     }
     if (!count) {
       toast(t('batchCloseFailed'))
+      void changed()
       return false
     }
     const missing = await sendClosePhotos(chosen.value, entry.value.photos)
