@@ -1,6 +1,8 @@
 /** What the lists of the task center are narrowed down to. Both views share it. */
+import { faFileLines } from '@fortawesome/free-solid-svg-icons'
 import { computed, reactive } from 'vue'
 import { translate } from '@/utils/i18n'
+import { markedTypes } from '@/vocabulary/inspection-types'
 
 export const statusKeys = {
   all: 'tasks.statusAll',
@@ -46,7 +48,12 @@ export function useFilters() {
   return {
     filters,
     statusOptions: computed(() => optionsOf(statusKeys)),
-    typeOptions: computed(() => optionsOf(typeKeys)),
+    typeOptions: computed(() =>
+      optionsOf(typeKeys).map((option) => ({
+        ...option,
+        icon: markedTypes.includes(option.value) ? faFileLines : undefined,
+      })),
+    ),
     childrenOptions: computed(() => optionsOf(childrenKeys)),
   }
 }
