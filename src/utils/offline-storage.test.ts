@@ -77,6 +77,15 @@ describe('queued writes', () => {
     expect(await offline.getFailedRequests()).toEqual([])
   })
 
+  it('count as sent when the order has their rating already', async () => {
+    const auth = { request: vi.fn(async (): Promise<unknown> => ({ rating: 4 })) }
+    const metadata = { type: 'rating', workOrderId: 'WO-1' } as const
+    const attempt = { from: 1, to: 2 }
+    await offline.addOfflineRequest('/orders/1/rate', 'POST', {}, '{"rating":4}', metadata, { attempt })
+    expect(await offline.syncOfflineRequests(auth)).toMatchObject({ successCount: 1, failCount: 0 })
+    expect(auth.request.mock.calls).toEqual([['/orders/1']])
+  })
+
   it('stay when the session ends on the way', async () => {
     await queue()
     await queue()

@@ -20,7 +20,7 @@ import {
   timeLeft,
 } from './offline-requests'
 import { currentOwner, isAtWork } from './owner'
-import { readList } from './replies'
+import { firstText, readList } from './replies'
 
 const maxRetries = 3
 
@@ -93,6 +93,10 @@ async function sendOne(id: string, auth: Sender, owner: Owner): Promise<Outcome>
   if (found.left) await new Promise((resolve) => setTimeout(resolve, found.left))
 
   const { attempt, fields, url } = found.entry
+  if (attempt && (await isRated(found.entry, auth))) {
+    await completeRequest(id, owner)
+    return { missing: 0 }
+  }
   if (attempt && fields) {
     const records = readList<Record<string, unknown>>(await auth.request(url))
     // Meanwhile an equal one may have been sent from a screen: one of the records is then its.
@@ -109,6 +113,14 @@ async function sendOne(id: string, auth: Sender, owner: Owner): Promise<Outcome>
     changeRequest(id, () => done, owner).catch(() => {}),
   )
   return (await send({ ...found.entry, body }, auth, owner)) ? { missing } : 'later'
+}
+
+/** Ratings stand in no list: the order itself tells whether one has arrived. Sent again it would be refused. */
+async function isRated({ url, body, metadata }: OfflineRequest, auth: Sender): Promise<boolean> {
+  if (metadata.type !== 'rating') return false
+  const order = await auth.request(url.replace(/\/rate$/, ''))
+  const { rating } = JSON.parse(body) as { rating?: unknown }
+  return firstText(order, ['rating']) === String(rating)
 }
 
 /** A waiting entry, and how long a try of it, or of an equal one, may still arrive. */
