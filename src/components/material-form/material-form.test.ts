@@ -2,6 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
 import { useBookedMaterials } from '@/composables/booked-materials'
+import { scanCode } from '@/composables/scan'
 import * as database from '@/platform/database'
 import * as store from '@/platform/store'
 import { shownToast } from '@/platform/toast'
@@ -21,6 +22,7 @@ vi.mock('@/utils/api', () => ({
   parseBarcode: vi.fn(),
 }))
 
+vi.mock('@/composables/scan', async (load) => ({ ...(await load<object>()), scanCode: vi.fn() }))
 vi.mock('@/utils/mobile-auth', () => ({
   MobileAuth: { get: vi.fn(async () => []), getToken: () => 'token' },
 }))
@@ -152,4 +154,29 @@ it('offers the parts of the equipment that is chosen now, whatever arrives late'
   target.value = { work_order_id: 'W-3' }
   await form.follow()
   expect([form.parts.hasBom, form.parts.scope]).toEqual([false, 'all'])
+})
+
+it('leaves the chosen part alone when the label of another one is read, and waits for the parts of the model', async () => {
+  const { form } = await openForm()
+  const label = (part_no: string) => ({ matched: true, fields: { part_no, batch_no: 'B-2' } })
+  vi.mocked(scanCode).mockResolvedValue('label')
+  vi.mocked(api.parseBarcode).mockResolvedValue(label('P-9'))
+  await form.scan()
+  expect([form.entry.part?.name, form.entry.batch_no]).toEqual(['Bearing', 'B'])
+
+  let arrive: ((parts: object[]) => void) | undefined
+  vi.mocked(MobileAuth.get).mockImplementation((_, query) =>
+    (query as { bom_equipment_id?: string }).bom_equipment_id
+      ? new Promise((resolve) => (arrive = resolve))
+      : Promise.resolve([part]),
+  )
+  vi.mocked(api.parseBarcode).mockResolvedValue(label('P-1'))
+  target.value = { work_order_id: 'W-4', equipment_id: 'E-4' }
+  void form.follow()
+  const scanning = form.scan()
+  await vi.waitUntil(() => arrive)
+  expect(form.entry.part).toBeNull()
+  arrive!([part])
+  await scanning
+  expect([form.entry.part?.name, form.entry.batch_no]).toEqual(['Bearing', 'B-2'])
 })

@@ -179,14 +179,18 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
 
   function apply(scanned: string, label: Awaited<ReturnType<typeof parseLabel>>) {
     const { recognized, unknownCode, batchFilled } = texts.value
-    if (label.batch) entry.batch_no = label.batch
-    if (options.unitCost === 'form' && label.price !== undefined) entry.unit_cost = label.price
     const meaning = readLabel(label, scanned, {
-      offered: parts.offered,
+      // Of a model that nobody could read in time, nobody knows what belongs to it.
+      offered: parts.loading ? parts.known : parts.offered,
       known: parts.known,
       categories: parts.wantedCategories,
       keepBatch: options.keepBatch,
     })
+    // The label of another part says nothing about the one that stays chosen.
+    if (!('outside' in meaning || ('unknown' in meaning && entry.part))) {
+      if (label.batch) entry.batch_no = label.batch
+      if (options.unitCost === 'form' && label.price !== undefined) entry.unit_cost = label.price
+    }
     if ('batch' in meaning) {
       entry.batch_no = meaning.batch
       tell(batchFilled, { icon: 'success' })
@@ -297,7 +301,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
       const isCurrent = latestScan.start()
       const scanned = await scanCode(texts.value.scanning)
       if (!scanned || !isCurrent()) return
-      const label = await parseLabel(scanned)
+      const [label] = await Promise.all([parseLabel(scanned), parts.settled()])
       if (isCurrent()) apply(scanned, label)
     },
     async submitMaterial() {

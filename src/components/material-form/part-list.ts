@@ -54,6 +54,8 @@ export interface PartList {
   setScope(scope: PartScope): Promise<void>
   /** Asks again for what is missing. */
   complete(): void
+  /** Resolves when the offered parts are there, or nobody could tell them in time. */
+  settled(): Promise<void>
   /** The name of a part by its id, '' when it isn't known. */
   nameOf(id: string): string
 }
@@ -153,6 +155,11 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
       void categoryRows.ensure()
       void all.ensure()
       if (scope.value === 'bom' && !bomRows.value) void bom.value?.read()
+    },
+    async settled() {
+      const isMissing = scope.value === 'bom' ? !bomRows.value : known.value.length === 0
+      const asking = isMissing && (scope.value === 'bom' ? bom.value?.read() : all.ensure())
+      await within(searchPatience, Promise.resolve(asking)).catch(() => {})
     },
     nameOf: (id: string) =>
       [...allParts.value, ...firstParts.value, ...bomParts.value].find(
