@@ -56,7 +56,8 @@ export function useReload(
     if (tenant !== store.get('kalvio_tenant_id')) again('load')
     else if (isChanged || isDue) again('renew')
   })
-  useBus('tenant-changed', () => again('load'))
+  // A covered screen follows when it is shown again: nobody could tell whose failure it reports.
+  useBus('tenant-changed', () => page.isTop() && again('load'))
   onScopeDispose(
     system.onNetwork((online) => {
       if (online && (isMissed || data.failed?.value)) again('renew')
