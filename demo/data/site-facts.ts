@@ -64,6 +64,8 @@ export function siteFacts(order: WorkOrder): Partial<WorkOrder> {
     equipment_model_id: `MODEL-${code}`,
     equipment_model_code: String(order.equipment_model_name ?? ''),
     gps_required: wantsPosition(order),
+    // Its type doesn't tell that it is an inspection.
+    ...(wantsPosition(order) && { has_checklist: true }),
     ...(order.completed_at && { archive_pdf_url: `/api/v1/work-orders/${order.work_order_id}/archive.pdf` }),
   }
 }
