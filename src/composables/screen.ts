@@ -1,9 +1,9 @@
 import { onScopeDispose } from 'vue'
-import { useEvent } from '@/platform/bus'
+import { useBus } from '@/platform/bus'
 import type { Off } from '@/types'
 
 /** Listens as long as the screen lives, also while it is covered. */
-export { useEvent as useBus }
+export { useBus }
 
 export interface Timers {
   after(ms: number, fn: () => void): Off
@@ -43,5 +43,5 @@ export function useTimer(): Timers {
  * forgotten by `useOptions` on their own; selections are the reload's business.
  */
 export function useTenantChange(reload: () => unknown): void {
-  useEvent('tenant-changed', () => void reload())
+  useBus('tenant-changed', () => void reload())
 }

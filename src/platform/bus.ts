@@ -41,6 +41,6 @@ export function emit<E extends keyof Events>(
 }
 
 /** Listens as long as the calling screen or component lives. */
-export function useEvent<E extends keyof Events>(event: E, listener: Listener<E>): void {
+export function useBus<E extends keyof Events>(event: E, listener: Listener<E>): void {
   onScopeDispose(on(event, listener))
 }
