@@ -3,6 +3,7 @@
  * it acts keeps them from popping up on the device that caused them.
  */
 import type { ApprovalNoticeSuppression, Notification, TopNotice } from '@/types'
+import { asText } from '@/vocabulary/word'
 import { expiringList } from './expiring-list'
 import { isApprovalReturn } from './notification-text'
 import { forgetStoredNotice, storedNotice } from './stored-notice'
@@ -26,8 +27,7 @@ const dismissedIds = expiringList('kalvio_dismissed_notification_ids', {
 export type ApprovalNotice = Omit<ApprovalNoticeSuppression, 'expiresAt'>
 type Named = Partial<Record<keyof ApprovalNotice, string | null>>
 
-const lower = (value: unknown): string =>
-  value === undefined || value === null ? '' : String(value).toLowerCase()
+const lower = (value: unknown) => asText(value).toLowerCase()
 
 export function buildSuppressionRecord(named: Named): ApprovalNotice {
   return {

@@ -6,13 +6,13 @@
 import * as store from '@/platform/store'
 import { system } from '@/platform/system'
 import type { Notification, NotificationTextKeys } from '@/types'
-import { translate } from '@/utils/i18n'
+import { labelled, translate } from '@/utils/i18n'
 import { isRecord } from '@/utils/replies'
+import { asText as text } from '@/vocabulary/word'
 
 type Fields = Record<string, unknown>
 type Params = Record<string, unknown>
 
-const text = (value: unknown): string => (value === undefined || value === null ? '' : String(value))
 const firstText = (fields: Fields, names: string[]): string =>
   names.map((name) => text(fields[name]).trim()).find(Boolean) ?? ''
 const absent = (value: unknown): boolean => value === undefined || value === null || value === ''
@@ -91,9 +91,7 @@ export function formatDispatchNote(value: unknown): string {
     .replace(/\s*\]$/, '')
     .replace(/^(?:派单备注|备注|dispatch note|note|派遣メモ|備考)\s*[:：]\s*/i, '')
     .trim()
-  if (!note) return ''
-  const label = translate('dispatchMgmt.dispatchNote')
-  return `${label}${/^[\x20-\x7e]*$/.test(label) ? ': ' : '：'}${note}`
+  return note && labelled(translate('dispatchMgmt.dispatchNote'), note)
 }
 
 function dispatchNote(n: Fields): string {

@@ -1,13 +1,15 @@
 /** Which notifications either road has already brought, so that the poll doesn't report them again. */
+import { isRecord } from '@/utils/replies'
+import { asText } from '@/vocabulary/word'
+
 const most = 40
 /** In order of arrival, oldest first. */
 const seen = new Set<string>()
 
-const text = (value: unknown): string => (value === undefined || value === null ? '' : String(value).trim())
+const text = (value: unknown) => asText(value, true)
 
-export function notificationSignature(notification: unknown): string {
-  if (typeof notification !== 'object' || notification === null || Array.isArray(notification)) return ''
-  const n = notification as Record<string, unknown>
+export function notificationSignature(n: unknown): string {
+  if (!isRecord(n)) return ''
   if (text(n.id)) return `id:${text(n.id)}`
   const fields = [
     n.category,

@@ -1,6 +1,7 @@
 /** Lists of work orders in which the orders of one group stand as one card. */
 import type { HierarchyGroup, WorkOrder } from '@/types'
 import { readTime } from '@/utils/format'
+import { asText as text } from '@/vocabulary/word'
 import { rootEquipmentName } from './orders'
 
 export type SingleOrder = WorkOrder & { isGroup: false }
@@ -68,7 +69,6 @@ export function foldGroups(orders: readonly WorkOrder[], options: FoldOptions = 
 }
 
 const dateFields = ['created_at', 'updated_at', 'completed_at'] as const
-const text = (value: unknown) => (value === null || value === undefined ? '' : String(value))
 
 function firstTime(order: WorkOrder, fields: readonly string[]): number {
   const sent = fields.map((field) => text(order[field])).find(Boolean)

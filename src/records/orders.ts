@@ -1,6 +1,7 @@
 /** What screens read from single and grouped work orders, past the many forms in which they arrive. */
 import type { GroupStatusSummary, HierarchyGroup, WorkOrder } from '@/types'
 import { drawerStatus, isDraftCompleted } from '@/vocabulary/order-status'
+import { asText } from '@/vocabulary/word'
 import { getHierarchyGroups, getWorkOrder } from '@/utils/api'
 import { storedUser } from '@/utils/current-user'
 import { translate } from '@/utils/i18n'
@@ -11,7 +12,7 @@ export type OrderRecord = WorkOrder | HierarchyGroup
 /** What a list card knows of its group before the group is loaded. */
 export type GroupMeta = Partial<HierarchyGroup>
 
-const text = (value: unknown) => (value === null || value === undefined ? '' : String(value).trim())
+const text = (value: unknown) => asText(value, true)
 
 /** `isGroup: false` marks a single order that belongs to a group, whose id it carries. */
 export function isGroup(record: OrderRecord | null | undefined): record is HierarchyGroup {

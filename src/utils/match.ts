@@ -1,3 +1,5 @@
+import { asText } from '@/vocabulary/word'
+
 /** Rows whose fields hold the code itself, in any case. An empty code matches nothing. */
 export function matchExact<T extends object>(
   rows: readonly T[],
@@ -6,7 +8,7 @@ export function matchExact<T extends object>(
 ): T[] {
   const wanted = code.trim().toLowerCase()
   if (!wanted) return []
-  return rows.filter((row) => fields.some((field) => asText(row[field]).toLowerCase() === wanted))
+  return rows.filter((row) => fields.some((field) => asText(row[field], true).toLowerCase() === wanted))
 }
 
 /** Rows whose field stands somewhere inside the text, case counting. Rows without a value match nothing. */
@@ -16,11 +18,7 @@ export function matchContained<T extends object>(
   field: keyof T & string,
 ): T[] {
   return rows.filter((row) => {
-    const value = asText(row[field])
+    const value = asText(row[field], true)
     return value !== '' && text.includes(value)
   })
-}
-
-function asText(value: unknown): string {
-  return value === null || value === undefined ? '' : String(value).trim()
 }
