@@ -12,6 +12,7 @@ import { getStoredUserId, isAtSignIn } from '@/utils/current-user'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { isRecord } from '@/utils/replies'
+import { noticeTag } from '@/vocabulary/notices'
 import { asText } from '@/vocabulary/word'
 import { isNotificationDismissed, isOwnApprovalEcho } from './approval-echo'
 import { openNotificationsWithTarget } from './hand-over'
@@ -19,7 +20,6 @@ import { resolveNotificationText } from './notification-text'
 import { rememberNotificationSignature } from './signatures'
 import { forgetStoredNotice, storedNotice } from './stored-notice'
 import { noticeCategory } from './subject'
-import { noticeTag } from './words'
 
 const bannerScreenRoutes: ReadonlySet<string> = new Set<RouteName>([
   'index',

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { PlatformError } from '@/types'
 import { failureText, kindOf } from './failure'
-import { groupInOrder } from '@/records/group-in-order'
+import { groupInOrder } from './group-in-order'
 import * as o from './options'
 import { RequestError } from './request-error'
 

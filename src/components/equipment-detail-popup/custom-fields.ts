@@ -2,7 +2,7 @@
 import type { Fact } from '@/components/base/FactList.vue'
 import { getCurrentLocale, translate } from '@/utils/i18n'
 import { attachedPictures, fieldGroupLabel, type CustomField } from '@/records/custom-fields'
-import { groupInOrder } from '@/records/group-in-order'
+import { groupInOrder } from '@/utils/group-in-order'
 import { isRecord } from '@/utils/replies'
 
 export interface CustomGroup {

@@ -1,5 +1,5 @@
 /** The words of notices, sensor alerts and certificates. */
-import { vocabulary } from '@/vocabulary/vocabulary'
+import { vocabulary } from './vocabulary'
 
 export const noticeTag = vocabulary(
   {
