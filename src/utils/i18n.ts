@@ -28,6 +28,10 @@ export const getCurrentLocale = (): Locale => locale.value
 export const labelled = (label: string, text = ''): string =>
   `${label.replace(/[:：]\s*$/, '')}${getCurrentLocale() === 'en' ? ': ' : '：'}${text}`.trimEnd()
 
+/** "Brake, hook", with the comma of the user's language. */
+export const enumerated = (names: readonly string[]): string =>
+  names.join(getCurrentLocale() === 'en' ? ', ' : '、')
+
 /** Grows with every change of language. */
 export const getI18nVersion = (): number => version.value
 

@@ -1,6 +1,6 @@
 /** The fields that a company added to its equipment records, read by their definitions. */
 import type { Fact } from '@/components/base/FactList.vue'
-import { getCurrentLocale, translate } from '@/utils/i18n'
+import { enumerated, getCurrentLocale, translate } from '@/utils/i18n'
 import { attachedPictures, fieldGroupLabel, type CustomField } from '@/records/custom-fields'
 import { groupInOrder } from '@/utils/group-in-order'
 import { isRecord } from '@/utils/replies'
@@ -15,7 +15,7 @@ export interface CustomGroup {
 const isEmpty = (value: unknown) => value === null || value === undefined || value === ''
 const asText = (value: unknown): string =>
   typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value ?? '')
-const listed = (texts: string[]) => texts.filter(Boolean).join('、') || '-'
+const listed = (texts: string[]) => enumerated(texts.filter(Boolean)) || '-'
 
 const labelOf = ({ label, label_i18n }: Pick<CustomField, 'label' | 'label_i18n'>) =>
   label_i18n?.[getCurrentLocale()] || label

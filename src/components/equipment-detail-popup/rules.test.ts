@@ -94,10 +94,10 @@ describe('custom fields', () => {
     ['an option without a translation', 2, { field_type: 'select', options }, '室外'],
     ['no option', 'roof', { field_type: 'select', options }, 'roof'],
     ['one of several', 1, { field_type: 'multiselect', options }, 'Indoor'],
-    ['several', [1, 2, ''], { field_type: 'multiselect', options }, 'Indoor、室外'],
+    ['several', [1, 2, ''], { field_type: 'multiselect', options }, 'Indoor, 室外'],
     ['a unit', 12, { field_type: 'number', unit: 'm' }, '12m'],
     ['a unit that is there', '12m', { field_type: 'number', unit: 'm' }, '12m'],
-    ['a list', ['a', { b: 1 }], { field_type: 'text' }, 'a、{"b":1}'],
+    ['a list', ['a', { b: 1 }], { field_type: 'text' }, 'a, {"b":1}'],
   ])('%s', (_, value, field, text) => expect(customText(value, field)).toBe(text))
 
   test.each<[string, unknown, string[]]>([

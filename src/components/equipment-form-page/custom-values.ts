@@ -2,7 +2,7 @@
 import { attachedPictures, fieldGroupLabel, type CustomField } from '@/records/custom-fields'
 import { groupInOrder } from '@/utils/group-in-order'
 import { pickLocalizedText } from '@/records/localized-record'
-import { getCurrentLocale, labelled } from '@/utils/i18n'
+import { enumerated, labelled } from '@/utils/i18n'
 import { resolveFileUrl } from '@/utils/server-address'
 
 export type Values = Record<string, unknown>
@@ -24,9 +24,8 @@ export const choicesOf = ({ options }: CustomField) =>
   }))
 
 /** "Please fill in: Brand, Responsible" */
-export function naming(text: string, fields: readonly FormField[]): string {
-  return labelled(text, fields.map(fieldLabel).join(getCurrentLocale() === 'en' ? ', ' : '、'))
-}
+export const naming = (text: string, fields: readonly FormField[]): string =>
+  labelled(text, enumerated(fields.map(fieldLabel)))
 
 /** Groups that are called the same on the screen are one. */
 export const fieldGroups = (fields: readonly FormField[]) =>

@@ -1,7 +1,7 @@
 /** Whether somebody may do the work: certificates, trainings and permits. */
 import { query } from '@/utils/address'
 import { apiRequest } from '@/utils/api'
-import { translate } from '@/utils/i18n'
+import { enumerated, translate } from '@/utils/i18n'
 import { firstText } from '@/utils/replies'
 import type { UnassignedItem } from './unassigned'
 
@@ -53,5 +53,5 @@ export function qualificationText(found: Qualification): string {
     })
     .filter(Boolean)
   const prefix = enforcement === 'block' ? 'qualificationBlockPrefix' : 'qualificationWarnPrefix'
-  return translate(`quickAssign.${prefix}`) + (names.join('、') || message || '')
+  return translate(`quickAssign.${prefix}`) + (enumerated(names) || message || '')
 }
