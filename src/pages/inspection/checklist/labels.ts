@@ -1,6 +1,6 @@
 /** What an item's card says. */
 import { translate } from '@/utils/i18n'
-import { inspectionOption, optionOutcome, optionVerdict, verdict } from '@/vocabulary/inspection-words'
+import { inspectionOption, optionOutcome, optionVerdict } from '@/vocabulary/inspection-words'
 import { getCheckType } from './check-type'
 import { lacksDescription } from './completeness'
 import { getRemarkText, hasInspectionResultValue, saysEnough, trimmed, type ChecklistItem } from './item'
@@ -9,8 +9,6 @@ import { isBoolSelect } from './photo-rules'
 
 /** An option in the user's language. */
 export const translateOption = (option: unknown): string => inspectionOption.tag(option).text
-
-export const getVerdictLabel = (value: unknown): string => verdict.tag(value).text
 
 const typeKeys: Record<string, string> = {
   select: 'typeSelect',
@@ -67,6 +65,3 @@ export const getRemarkPlaceholder = (item: ChecklistItem): string =>
 /** Damage that somebody has begun to describe. */
 export const textDescInsufficient = (item: ChecklistItem): boolean =>
   lacksDescription(item) && trimmed(item.result_value) !== '' && hasInspectionResultValue(item)
-
-/** The least and the most columns of options. */
-export const optionColumns = (item: ChecklistItem): number => Math.min(4, Math.max(1, item.options.length))
