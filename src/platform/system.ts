@@ -40,10 +40,11 @@ export const system = {
     }
   },
   windowSize: () => ({ width: innerWidth, height: innerHeight }),
-  /** Layout units in pixels, by the same rule as the style sheets: beyond 640 px a unit stays half a pixel. */
+  /** Layout units in pixels, by the same rule as the style sheets. */
   px(units: number): number {
     const width = innerWidth
-    return units === 750 ? width : (units * (width > 640 ? 375 : width)) / 750
+    const isFixed = width > 640 || (width > 480 && innerHeight <= 480)
+    return units === 750 ? width : (units * (isFixed ? 375 : width)) / 750
   },
   /** http and https only. */
   openOutside(address: string): void {
