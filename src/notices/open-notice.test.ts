@@ -1,7 +1,9 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import * as bus from '@/platform/bus'
 import * as pages from '@/platform/pages'
+import { loadingText } from '@/platform/loading'
 import * as store from '@/platform/store'
+import { mountScreen } from '@/platform/test-screen'
 import { openNotificationsWithTarget } from './hand-over'
 import { openNotice } from './open-notice'
 import { groupedWorkOrderTarget, isDispatchNotice, noticeCategory, subjectOf, type Notice } from './subject'
@@ -85,6 +87,18 @@ describe('a tapped notice', () => {
       ['R-1', 'R-7', 'PR-1'].map((id) => ['approval-detail', { id }]),
     )
     expect(pages.replaceAll).toHaveBeenCalledExactlyOnceWith('approval')
+  })
+
+  it('says that it looks an approval up, and leads nobody on who has left', async () => {
+    const screen = mountScreen({ render: () => null }, 'index')
+    let found!: (id: string) => void
+    resolveRecordId.mockReturnValueOnce(new Promise((resolve) => (found = resolve)))
+    const opened = openNotice({ business_type: 'approval_submit', business_id: 'WO-1' }, { tab })
+    expect(loadingText.value).not.toBeNull()
+    screen.close()
+    found('R-1')
+    await expect(opened).rejects.toMatchObject({ kind: 'cancelled' })
+    expect([loadingText.value, vi.mocked(pages.push).mock.calls]).toEqual([null, []])
   })
 
   it('hands an alert to the notification center, and a group to the workbench', async () => {

@@ -1,5 +1,6 @@
 /** Where a tapped notice leads. A screen hands in what it opens itself; the rest opens on the screen that knows it. */
 import { resolveRecordId } from '@/composables/approvals'
+import { mayReplaceAll } from '@/composables/unsaved'
 import { failure, isFailure } from '@/platform/failures'
 import { loading } from '@/platform/loading'
 import * as pages from '@/platform/pages'
@@ -33,16 +34,20 @@ export const openApproval = async (id: string): Promise<void> => {
 
 const inCenter: Way<unknown> = (_, notice) => openNotificationsWithTarget(notice)
 
+/** A main tab takes the place of all screens, and of the forms on them. */
+const openTab = async (name: 'workorders' | 'approval') =>
+  (await mayReplaceAll()) && switchToMainTab(pages.routePath(name))
+
 const elsewhere = (tab: string): Ways => ({
-  group: (_, notice) => openGroupedWorkOrderTarget(notice),
+  group: async (_, notice) => (await mayReplaceAll()) && openGroupedWorkOrderTarget(notice),
   dispatch(view) {
     putOnce('dispatch_view_mode', view)
     setMainTabSource(tab)
     return pages.push('dispatch')
   },
   order: (id) => pages.push('workorder-detail', { id }),
-  orders: () => switchToMainTab(pages.routePath('workorders')),
-  approval: (id) => (id ? openApproval(id) : switchToMainTab(pages.routePath('approval'))),
+  orders: () => openTab('workorders'),
+  approval: (id) => (id ? openApproval(id) : openTab('approval')),
   equipment: inCenter,
   certificates: inCenter,
   sensorAlert: inCenter,

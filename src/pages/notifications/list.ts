@@ -11,6 +11,7 @@ import { apiRequest, getNotifications, markNotificationRead } from '@/utils/api'
 import { failureText, statusOf } from '@/utils/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { currentOwner, isAtWork } from '@/utils/owner'
 
 export const tabKeys = {
   all: 'notification.tabs.all',
@@ -77,6 +78,7 @@ export function useNotifications() {
     },
     async readAll(): Promise<void> {
       const category = tab.value
+      const owner = currentOwner()
       try {
         await apiRequest(
           `/api/v1/notifications/read-all${query({ category: category === 'all' ? undefined : category })}`,
@@ -86,7 +88,8 @@ export function useNotifications() {
         toast(failureText(error, { server: true, fallback: t('notification.loadFailed') })!)
         return
       }
-      // Another tab may be shown by now.
+      // Another tenant or tab may be shown by now.
+      if (!isAtWork(owner)) return
       if (category === 'all' || category === tab.value) markRead(() => true)
       else markRead((one) => one.category === category)
       void loadNotifUnreadCount()

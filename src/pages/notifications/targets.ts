@@ -1,5 +1,5 @@
 /** What a notification is about opens here, in the place of what is open, or on the screen that knows it. */
-import { mayReplace, mayReplaceAll } from '@/composables/unsaved'
+import { mayReplace } from '@/composables/unsaved'
 import type { OverlayHost } from '@/composables/overlay-host'
 import { openApproval, openNotice, type Ways } from '@/notices/open-notice'
 import { subjectOf, type Notice } from '@/notices/subject'
@@ -35,8 +35,7 @@ export function useTargets({ host, alerts, mainTab }: Targets) {
   }
 
   async function open(notice: Notice): Promise<void> {
-    const { kind } = subjectOf(notice, { exact: true })
-    if (kind === 'other' || !(await (kind === 'orders' ? mayReplaceAll() : mayReplace()))) return
+    if (subjectOf(notice, { exact: true }).kind === 'other' || !(await mayReplace())) return
     alerts.close()
     host.closeAll()
     await openNotice(notice, { tab: mainTab(), exact: true, here })
