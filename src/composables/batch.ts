@@ -50,21 +50,25 @@ const start = (order: WorkOrder) => updateWorkOrderStatus(order.work_order_id, '
 const notStarted = (order: WorkOrder, error: unknown) =>
   writeLog('warn', 'composables/batch', '[Inspection] not started:', order.work_order_id, error)
 
+/** Nobody stands longer before a silent server: the starting goes on behind the inspection. */
+const patience = 8000
+
 /** Starts the waiting orders of a group and opens its inspection, whatever failed. */
 export async function openBatchInspection(inspection: BatchInspection): Promise<void> {
   const { groupId, orders, groupName, isWaiting = isWaitingChild, atOnce = false, from, focus } = inspection
   const waiting = orders.filter((order) => isWaiting(order.status))
   if (waiting.length) {
     const end = loading(translate('home.preparing'))
-    try {
-      if (atOnce) {
-        await Promise.all(
-          waiting.map((order) => start(order).catch((error: unknown) => notStarted(order, error))),
-        )
-      } else await runEach(waiting, start, { stopOnError: true, onFailed: notStarted })
-    } finally {
-      end()
-    }
+    const starting = atOnce
+      ? Promise.all(waiting.map((order) => start(order).catch((error: unknown) => notStarted(order, error))))
+      : runEach(waiting, start, { stopOnError: true, onFailed: notStarted })
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const silence = new Promise((resolve) => {
+      timer = setTimeout(resolve, patience)
+    })
+    await Promise.race([starting, silence])
+    clearTimeout(timer)
+    end()
   }
   const ids = orders.map((order) => order.work_order_id).join(',')
   await push('inspection', { batch: 'true', groupId, groupName, ids, from, focus })

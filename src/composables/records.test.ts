@@ -57,6 +57,17 @@ describe('openBatchInspection', () => {
     const query = { batch: 'true', groupId: 'HG', groupName: 'A & B', ids: '1,2,3,4', from: 'home' }
     expect(push).toHaveBeenCalledWith('inspection', query)
   })
+  it('waits some seconds for a silent server, and no longer', async () => {
+    vi.useFakeTimers()
+    vi.mocked(push).mockClear()
+    vi.mocked(api.updateWorkOrderStatus).mockReturnValueOnce(new Promise(() => {}))
+    void openBatchInspection({ groupId: 'HG', orders })
+    await vi.advanceTimersByTimeAsync(7000)
+    expect(push).not.toHaveBeenCalled()
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(push).toHaveBeenCalledOnce()
+    vi.useRealTimers()
+  })
   it('tells what was done and what failed', async () => {
     expect(await runEach([1, 2, 3], odd)).toEqual({ done: [1, 3], failed: [2] })
     expect(await runEach([1, 2, 3], odd, { stopOnError: true })).toEqual({ done: [1], failed: [2] })

@@ -28,8 +28,9 @@ export async function markQueuedRatings(groups: HierarchyGroup[]): Promise<void>
   const stars = new Map(waiting.filter(isRating).map((each) => [each.metadata.workOrderId, starsOf(each)]))
   for (const order of groups.flatMap(childrenOf)) {
     const rating = stars.get(order.work_order_id)
+    // A list that was kept may still carry the mark of one that has been sent.
+    order._offlineRatingPending = Boolean(rating)
     if (!rating) continue
-    order._offlineRatingPending = true
     order.rating ||= rating
     if (isRateable(order.status)) order.status = 'rated'
   }
