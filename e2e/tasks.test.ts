@@ -32,3 +32,24 @@ test('a group of repairs is started, closed with its photos, and rated without a
   await expect(page.getByText('在线成功 0，离线保存 5')).toBeVisible()
   await expect(group.getByText('5/5 4.0')).toBeVisible()
 })
+
+test('a filter that was set in one view never makes the other look empty', async ({ page }) => {
+  await signIn(page)
+  await page.getByRole('navigation').getByText('任务').tap()
+  const tasks = page.locator('[data-screen=workorders]')
+  await tasks.getByRole('tab', { name: '装备' }).tap()
+  await expect(tasks.locator('.group').first()).toBeVisible()
+  await tasks.getByRole('tab', { name: '机构' }).tap()
+  await tasks.getByRole('button', { name: '状态: 全部' }).tap()
+  await tasks.getByRole('button', { name: '进行中', exact: true }).tap()
+  let answer = () => {}
+  const slow = new Promise<void>((resolve) => (answer = resolve))
+  await page.route('**/hierarchy-groups?*', async (route) => {
+    await slow
+    await route.continue()
+  })
+  await tasks.getByRole('tab', { name: '装备' }).tap()
+  await expect(tasks.locator('.skeleton').last()).toBeVisible()
+  answer()
+  await expect(tasks.locator('.group').first()).toContainText('进行中')
+})

@@ -2,6 +2,7 @@
 import { computed, reactive, ref } from 'vue'
 import { confirm } from '@/composables/confirm'
 import { useLoad } from '@/composables/load'
+import { useBus } from '@/composables/screen'
 import { useSureWrite } from '@/composables/sure-write'
 import { toast } from '@/platform/toast'
 import { path } from '@/utils/address'
@@ -89,6 +90,8 @@ export function useIncoming() {
   const tab = ref<DispatchState>('pending')
   /** Chosen on a card, kept while the list is read again. */
   const assignees = reactive(new Map<string, string>())
+  // The people of the new tenant are others: a choice that no card shows must not be sent.
+  useBus('tenant-changed', () => assignees.clear())
   const write = useSureWrite<unknown>()
   const read = async () => readList<Dispatch>(await getPendingCrossTenantDispatches(), ['items'])
   const list = useLoad(read, {
