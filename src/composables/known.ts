@@ -3,10 +3,9 @@
  * need the same thing read it once.
  */
 import { readonly, ref, shallowRef, type Ref, type ShallowRef } from 'vue'
-import { statusOf } from '@/utils/failure'
+import { isRefusal, statusOf } from '@/utils/failure'
 import { writeLog } from '@/utils/log'
 import { keepReply, keptReply } from '@/utils/offline-copies'
-import { isRefusal } from '@/utils/offline-replay'
 import { currentOwner } from '@/utils/owner'
 
 export interface Known<T> {

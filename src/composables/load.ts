@@ -1,8 +1,7 @@
 import { computed, readonly, ref, shallowRef, type ComputedRef, type ShallowRef } from 'vue'
 import * as store from '@/platform/store'
-import { statusOf } from '@/utils/failure'
+import { isRefusal, statusOf } from '@/utils/failure'
 import { keepReply, keptReply } from '@/utils/offline-copies'
-import { isRefusal } from '@/utils/offline-replay'
 import { currentOwner } from '@/utils/owner'
 import { useLatest } from './latest'
 

@@ -1,7 +1,7 @@
 /** Writes that must not get lost without a network. */
 import type { Off, OfflineRequest, OfflineRequestType, Owner, QueuedFile } from '@/types'
-import { statusOf } from '@/utils/failure'
-import { isRefusal, sendPictures } from '@/utils/offline-replay'
+import { isRefusal, statusOf } from '@/utils/failure'
+import { sendPictures } from '@/utils/offline-replay'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner, isAtWork } from '@/utils/owner'
 import { storedToken } from '@/utils/session-headers'

@@ -1,5 +1,4 @@
-import { isRefusal } from '@/utils/offline-replay'
-import { statusOf } from '@/utils/failure'
+import { isRefusal, statusOf } from '@/utils/failure'
 
 /**
  * For writes that aren't queued. One without an answer may have arrived: what it changes is read before it is sent

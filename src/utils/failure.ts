@@ -8,6 +8,9 @@ export function statusOf(error: unknown): number | undefined {
   return Number.isFinite(status) ? status : undefined
 }
 
+/** The server said no. Without a network, a session or room for more requests it hasn't said anything yet. */
+export const isRefusal = (status = 0) => status >= 400 && status < 500 && ![401, 408, 429].includes(status)
+
 /** What kept the device from doing it, also of a request that got no reply. */
 export function kindOf(error: unknown): FailureKind | undefined {
   const source = error instanceof PlatformError ? error : firstOf(error, ['detail'], 'present')

@@ -1,13 +1,12 @@
 /** What goes out with a queued write: its pictures first. */
 import type { OfflineRequest, QueuedFile } from '@/types'
-import { kindOf, statusOf } from './failure'
+import { isRefusal, kindOf, statusOf } from './failure'
 import { writeLog } from './log'
 import { readList, uploadedAddress } from './replies'
 import { uploadWorkOrderFile } from './request'
 import { resolveFileUrl } from './server-address'
 
-/** The server said no. Without a network, a session or room for more requests it hasn't said anything yet. */
-export const isRefusal = (status = 0) => status >= 400 && status < 500 && ![401, 408, 429].includes(status)
+export { isRefusal }
 
 /** The address of the sent picture; '' when the server refuses it or the device has lost it. */
 async function send({ file, kind }: QueuedFile, workOrderId: string): Promise<string> {

@@ -2,10 +2,10 @@
 import { inOneTab } from '@/platform/one-tab'
 import type { OfflineRequest, Owner } from '@/types'
 import { storedUser } from './current-user'
-import { kindOf, statusOf } from './failure'
+import { isRefusal, kindOf, statusOf } from './failure'
 import { writeLog } from './log'
 import { hasArrived, isEqualWrite } from './offline-arrival'
-import { isRefusal, sendPictures } from './offline-replay'
+import { sendPictures } from './offline-replay'
 import {
   changeRequest,
   completeRequest,

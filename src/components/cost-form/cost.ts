@@ -9,9 +9,8 @@ import {
   getSupplierOptions,
   getWorkOrderCostItems,
 } from '@/utils/api'
-import { statusOf } from '@/utils/failure'
+import { isRefusal, statusOf } from '@/utils/failure'
 import { todayYmd } from '@/utils/format'
-import { isRefusal } from '@/utils/offline-replay'
 import { buildOptions } from '@/utils/options'
 import { readList } from '@/utils/replies'
 import type { costType } from '@/vocabulary/order-forms'

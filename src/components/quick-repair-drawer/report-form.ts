@@ -2,9 +2,8 @@
 import { computed, onScopeDispose, reactive, shallowRef, watch } from 'vue'
 import { usePause } from '@/composables/pause'
 import type { Equipment, OfflineDraft, Owner } from '@/types'
-import { statusOf } from '@/utils/failure'
+import { isRefusal, statusOf } from '@/utils/failure'
 import { writeLog } from '@/utils/log'
-import { isRefusal } from '@/utils/offline-replay'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner, isAtWork } from '@/utils/owner'
 import {

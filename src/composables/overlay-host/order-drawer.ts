@@ -10,11 +10,10 @@ import * as pages from '@/platform/pages'
 import { system } from '@/platform/system'
 import { toast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
-import { failureText, statusOf } from '@/utils/failure'
+import { failureText, isRefusal, statusOf } from '@/utils/failure'
 import { translate } from '@/utils/i18n'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { writeLog } from '@/utils/log'
-import { isRefusal } from '@/utils/offline-replay'
 import {
   childrenOf,
   findGroup,

@@ -12,9 +12,8 @@ import {
   getEquipmentTypes,
 } from '@/utils/api'
 import { path } from '@/utils/address'
-import { statusOf } from '@/utils/failure'
+import { isRefusal, statusOf } from '@/utils/failure'
 import { translate } from '@/utils/i18n'
-import { isRefusal } from '@/utils/offline-replay'
 import { firstText, readList, readTotal, type Row } from '@/utils/replies'
 import { resolveBrandPrefixes, typeFinder, type EquipmentType, type TypeChoice } from './component-types'
 import type { Family, StructureTemplateLeaf } from './plan'

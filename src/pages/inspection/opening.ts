@@ -5,9 +5,8 @@
  */
 import type { WorkOrder } from '@/types'
 import { getChecklistDraft, getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
-import { statusOf } from '@/utils/failure'
+import { isRefusal, statusOf } from '@/utils/failure'
 import { writeLog } from '@/utils/log'
-import { isRefusal } from '@/utils/offline-replay'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { getDefaultChecklistTemplate } from './checklist/built-in'
 import type { ChecklistItem } from './checklist/item'

@@ -19,11 +19,10 @@ import { childrenOf } from '@/records/orders'
 import type { HierarchyGroup, WorkOrder } from '@/types'
 import { path } from '@/utils/address'
 import { apiRequest } from '@/utils/api'
-import { failureText, statusOf } from '@/utils/failure'
+import { failureText, isRefusal, statusOf } from '@/utils/failure'
 import { lineAmount } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { isRefusal } from '@/utils/offline-replay'
 
 const t = (key: string) => translate(`workorderDetail.costSection.${key}`)
 

@@ -2,8 +2,7 @@
 import { formatTime } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { isRefusal } from '@/utils/offline-replay'
-import { failureText, statusOf } from '@/utils/failure'
+import { failureText, isRefusal, statusOf } from '@/utils/failure'
 import { showSizedToast } from '@/utils/sized-toast'
 import type { Sending } from './sending'
 

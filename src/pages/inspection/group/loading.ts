@@ -1,9 +1,8 @@
 /** The orders of a group, from the server or, without a network, as the phone saw them last. */
 import type { Owner, WorkOrder } from '@/types'
 import { getChecklistDraft, getGroupWorkOrders, getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
-import { statusOf } from '@/utils/failure'
+import { isRefusal, statusOf } from '@/utils/failure'
 import { writeLog } from '@/utils/log'
-import { isRefusal } from '@/utils/offline-replay'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { readList } from '@/utils/replies'
 import { readChecklist } from '../checklist/reading'
