@@ -28,4 +28,12 @@ it('looks before it sends again what nobody answered, and only then', async () =
   arrived.mockResolvedValueOnce('there at once')
   expect(await write('b', send, arrived)).toBe('there at once')
   expect(await write('b', send, arrived)).toBe('sent')
+
+  // Another write in between doesn't make it forget.
+  for (const key of ['a', 'b']) {
+    send.mockRejectedValueOnce(silent)
+    await expect(write(key, send, arrived)).rejects.toBe(silent)
+  }
+  arrived.mockResolvedValueOnce('found')
+  expect(await write('a', send, arrived)).toBe('found')
 })

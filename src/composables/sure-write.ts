@@ -5,27 +5,27 @@ import { isRefusal, statusOf } from '@/utils/failure'
  * again. `arrived` answers what to go on with when the change is there, and undefined when it isn't.
  */
 export function useSureWrite<R>() {
-  /** The write that nobody answered. */
-  let unsure = ''
+  /** The writes that nobody answered. */
+  const unsure = new Set<string>()
 
   return async function write(
     key: string,
     send: () => Promise<R>,
     arrived: () => Promise<R | undefined>,
   ): Promise<R> {
-    if (unsure === key) {
+    if (unsure.has(key)) {
       const found = await arrived()
-      unsure = ''
+      unsure.delete(key)
       if (found !== undefined) return found
     }
     try {
       return await send()
     } catch (error) {
       if (isRefusal(statusOf(error))) throw error
-      unsure = key
+      unsure.add(key)
       const found = await arrived().catch(() => undefined)
       if (found === undefined) throw error
-      unsure = ''
+      unsure.delete(key)
       return found
     }
   }
