@@ -94,13 +94,19 @@ export function withDescendants(options: readonly TreeOption<unknown>[], id: str
   return found
 }
 
+/** What the server calls the parts of an equipment category. */
+export const categoryFields: TreeFields = {
+  id: ['category_id', 'value', 'id'],
+  name: ['name', 'label'],
+  children: 'children',
+}
+
 /** Equipment categories, indented by two blanks a level. */
 export const flattenCategoryOptions = (tree: readonly Row[] | null | undefined): TreeOption[] =>
-  flattenTree(tree, {
-    id: ['category_id', 'value', 'id'],
-    name: ['name', 'label'],
-    children: 'children',
-  }).map((option) => ({ ...option, label: '  '.repeat(option.level) + option.label }))
+  flattenTree(tree, categoryFields).map((option) => ({
+    ...option,
+    label: '  '.repeat(option.level) + option.label,
+  }))
 
 /** The structure template of a category, else of the nearest category above it that has one. */
 export function findStructureTemplateId(category: string, options: readonly TreeOption[]): string {

@@ -13,7 +13,7 @@ import {
   getManufacturerOptions,
   type ListReply,
 } from '@/utils/api'
-import { buildOptions, flattenTree, type TreeOption } from '@/utils/options'
+import { buildOptions, categoryFields, flattenTree, type TreeOption } from '@/utils/options'
 import { firstText, readList } from '@/utils/replies'
 
 /** A list by its names in the user's language, where it has any, with places and departments below their parents. */
@@ -38,11 +38,7 @@ const inOwnLanguage = <T extends { label: string; raw: unknown }>(option: T): T 
 export function useLists() {
   const tree = useOptions(
     async () =>
-      flattenTree(readList<Record<string, unknown>>(await getEquipmentCategoryOptions()), {
-        id: ['category_id', 'value', 'id'],
-        name: ['name', 'label'],
-        children: 'children',
-      }),
+      flattenTree(readList<Record<string, unknown>>(await getEquipmentCategoryOptions()), categoryFields),
     { shared: 'equipment categories' },
   )
   const lists = {

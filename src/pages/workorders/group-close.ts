@@ -13,7 +13,7 @@ import { updateWorkOrderStatus } from '@/utils/api'
 import { failureText, statusOf } from '@/utils/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { currentOwner } from '@/utils/owner'
+import { currentOwner, isAtWork } from '@/utils/owner'
 import { lifecycleStatus } from '@/vocabulary/order-status'
 
 const t = (key: string, params?: Record<string, unknown>) =>
@@ -33,7 +33,7 @@ export function useGroupStart(changed: () => unknown) {
   const running = useBusy()
 
   async function start(group: HierarchyGroup): Promise<void> {
-    const owner = JSON.stringify(currentOwner())
+    const owner = currentOwner()
     const waiting = childrenOf(group).filter((order) => lifecycleStatus.is(order.status, 'pending'))
     const end = loading(translate('common.submitting'))
     let problem: unknown
@@ -41,7 +41,7 @@ export function useGroupStart(changed: () => unknown) {
       waiting,
       async ({ work_order_id }) => {
         // The rest would go out in another one's name.
-        if (JSON.stringify(currentOwner()) !== owner) throw new Error('somebody else is signed in')
+        if (!isAtWork(owner)) throw new Error('somebody else is signed in')
         // After one without an answer each of the others would hold the screen for another minute.
         if (problem && statusOf(problem) === undefined) throw problem
         await updateWorkOrderStatus(work_order_id, 'in-progress')
@@ -53,7 +53,7 @@ export function useGroupStart(changed: () => unknown) {
         },
       },
     ).finally(end)
-    if (JSON.stringify(currentOwner()) !== owner) return
+    if (!isAtWork(owner)) return
     const failedText = failed.length ? t('batchStartFailedText', { count: failed.length }) : ''
     const result = t('batchStartResult', { success: done.length, failedText })
     const reason = failed.length ? failureText(problem, { server: true, fallback: '' }) : ''
