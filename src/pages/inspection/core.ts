@@ -19,6 +19,7 @@ import { tellCaughtUp, tellDraftRestored, tellNotSaved, tellSaved } from './draf
 import { createGroup, type Group } from './group/group'
 import { createInspection, type Inspection } from './inspection'
 import { sendStoredDraft, type Sending } from './drafts/sending'
+import { log } from './log'
 import { hasPendingInspectionPhotos } from './photos/photo'
 import { openInspection, type Opened } from './opening'
 import { readQuery, type Wanted } from './query'
@@ -72,7 +73,7 @@ async function startOrder({ id, state }: Inspection): Promise<void> {
     await updateWorkOrderStatus(id, 'in-progress')
     order.status = 'in-progress'
   } catch (error) {
-    writeLog('warn', 'pages/inspection', '[Inspection] order not started:', id, error)
+    log('order not started:', id, error)
   }
 }
 
@@ -137,7 +138,7 @@ export function useInspectionCore(): InspectionCore {
     try {
       return (await sendUnsent(id)) === 'sent'
     } catch (error) {
-      writeLog('warn', 'pages/inspection', '[Inspection] draft not sent:', id, error)
+      log('draft not sent:', id, error)
       return false
     }
   }

@@ -6,7 +6,6 @@
 import type { WorkOrder } from '@/types'
 import { getChecklistDraft, getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/failure'
-import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { getDefaultChecklistTemplate } from './checklist/built-in'
 import type { ChecklistItem } from './checklist/item'
@@ -15,6 +14,7 @@ import { loadDraft, type StoredDraft } from './drafts/draft-store'
 import { mergeDrafts } from './drafts/merge'
 import { readServerDraft, type ServerDraft } from './drafts/reading'
 import { isFinishedOrder, type Inspection } from './inspection'
+import { log } from './log'
 import { getInspectionSnapshot, type InspectionSnapshot } from './snapshot'
 
 export const patience = 3000
@@ -30,9 +30,6 @@ export interface Opened {
 
 /** Only a refusal is an answer. Everything else means that nobody could be asked. */
 export const isOfflineSyncError = (error: unknown): boolean => !isRefusal(statusOf(error))
-
-const log = (text: string, ...parts: unknown[]) =>
-  writeLog('warn', 'pages/inspection', `[Inspection] ${text}`, ...parts)
 
 const after = <T>(ms: number, value: T) => new Promise<T>((resolve) => setTimeout(resolve, ms, value))
 

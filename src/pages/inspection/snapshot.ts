@@ -1,8 +1,8 @@
 /** What an inspection showed last, so that it opens without a network. */
 import type { Owner, WorkOrder } from '@/types'
-import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
 import type { ChecklistItem } from './checklist/item'
+import { log } from './log'
 
 export interface InspectionSnapshot {
   workOrderId: string
@@ -17,12 +17,12 @@ export interface InspectionSnapshot {
 export async function saveInspectionSnapshot(snapshot: InspectionSnapshot, owner: Owner): Promise<void> {
   if (!snapshot.checklist.length) return
   await OfflineStorage.saveSnapshot(snapshot.workOrderId, snapshot, owner).catch((error: unknown) =>
-    writeLog('warn', 'pages/inspection', '[Inspection] snapshot not stored:', snapshot.workOrderId, error),
+    log('snapshot not stored:', snapshot.workOrderId, error),
   )
 }
 
 export const getInspectionSnapshot = (id: string, owner: Owner): Promise<InspectionSnapshot | null> =>
   OfflineStorage.getSnapshot<InspectionSnapshot>(id, owner).catch((error: unknown) => {
-    writeLog('warn', 'pages/inspection', '[Inspection] snapshot not read:', id, error)
+    log('snapshot not read:', id, error)
     return null
   })

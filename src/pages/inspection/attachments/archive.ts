@@ -5,13 +5,13 @@ import { openFile } from '@/composables/open-file'
 import { copy } from '@/platform/clipboard'
 import { path } from '@/utils/address'
 import { translate as t } from '@/utils/i18n'
-import { writeLog } from '@/utils/log'
 import { firstText } from '@/utils/replies'
 import { send } from '@/utils/request-send'
 import { buildApiUrl, resolveFileUrl } from '@/utils/server-address'
 import { requestHeaders } from '@/utils/session-headers'
 import { showSizedToast } from '@/utils/sized-toast'
 import type { InspectionCore } from '../core'
+import { log } from '../log'
 
 const fields = ['archive_pdf_url', 'archive_pdf', 'snapshot_pdf', 'pdf_path', 'pdfUrl', 'url', 'pdf_url']
 
@@ -40,7 +40,7 @@ export function useArchive({ current, order }: InspectionCore) {
         try {
           found.value = { id, url: archiveIn(await send(address, { header: requestHeaders(address) })) }
         } catch (error) {
-          writeLog('warn', 'pages/inspection', '[Inspection] archive not found:', id, error)
+          log('archive not found:', id, error)
           showSizedToast(t('inspection.archivePdfFailed'))
         }
       }),

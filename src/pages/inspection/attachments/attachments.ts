@@ -11,13 +11,10 @@ import { isImage, mergeFiles, type OrderFile } from '@/records/files'
 import { getWorkOrderAttachments, uploadWorkOrderFile } from '@/utils/api'
 import { failureText, isRefusal, statusOf } from '@/utils/failure'
 import { translate as t } from '@/utils/i18n'
-import { writeLog } from '@/utils/log'
 import { firstText } from '@/utils/replies'
 import { showSizedToast } from '@/utils/sized-toast'
 import type { InspectionCore } from '../core'
-
-const log = (text: string, ...parts: unknown[]) =>
-  writeLog('warn', 'pages/inspection', `[Inspection] ${text}`, ...parts)
+import { log } from '../log'
 
 /** Signatures are files too, but they stand with their items. */
 const isSignature = (file: unknown) =>

@@ -5,8 +5,8 @@
 import * as store from '@/platform/store'
 import type { Owner, WorkOrder } from '@/types'
 import { readTime } from '@/utils/format'
-import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
+import { log } from '../log'
 import type { DraftItem } from './reading'
 
 export interface InspectionDraft {
@@ -32,9 +32,6 @@ export interface StoredDraft {
 
 const idOf = (orderId: string) => `inspection_${orderId}`
 const keyOf = (orderId: string) => `inspection_draft_${orderId}` as const
-
-const log = (text: string, ...parts: unknown[]) =>
-  writeLog('warn', 'pages/inspection', `[Inspection] ${text}`, ...parts)
 
 let last = 0
 /** No two saves have the same time. */

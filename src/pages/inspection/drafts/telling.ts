@@ -1,9 +1,9 @@
 /** What the user hears of drafts. */
 import { formatTime } from '@/utils/format'
 import { translate } from '@/utils/i18n'
-import { writeLog } from '@/utils/log'
 import { failureText, isRefusal, statusOf } from '@/utils/failure'
 import { showSizedToast } from '@/utils/sized-toast'
+import { log } from '../log'
 import type { Sending } from './sending'
 
 const tell = (key: string, duration?: number) =>
@@ -22,7 +22,7 @@ export async function tellSaved(sending: Promise<Sending> | null, silent: boolea
   try {
     if (sending) word = (await sending) === 'sent' ? 'draftSavedAndSynced' : 'draftSavedLocal'
   } catch (error) {
-    writeLog('warn', 'pages/inspection', '[Inspection] draft not sent:', error)
+    log('draft not sent:', error)
     if (isRefusal(statusOf(error))) {
       word = 'draftSavedLocal'
       reason = failureText(error, { server: true, fallback: '' }) ?? ''

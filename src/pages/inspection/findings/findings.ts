@@ -14,6 +14,7 @@ import { MobileAuth } from '@/utils/mobile-auth'
 import { readList } from '@/utils/replies'
 import { showSizedToast } from '@/utils/sized-toast'
 import type { InspectionCore } from '../core'
+import { log } from '../log'
 import { useBegunFinding } from './begun-finding'
 import { findingBody, photosToSend, waitingFinding, type Finding } from './finding'
 
@@ -63,7 +64,7 @@ export function useFindings({ current, addPart }: Pick<InspectionCore, 'current'
       const others = (saved.value.value ?? []).filter((row) => row.finding_id !== sent.finding_id)
       if (orderId === shownId()) saved.set([...others, sent])
     } else if ('refused' in result) {
-      writeLog('warn', 'pages/inspection', '[Inspection] finding refused:', orderId, result.refused)
+      log('finding refused:', orderId, result.refused)
       showSizedToast(
         failureText(result.refused, { server: true, fallback: t('inspection.findingSubmitFailed') }),
       )

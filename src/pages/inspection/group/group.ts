@@ -7,6 +7,7 @@ import { isItemCompleted } from '../checklist/completeness'
 import { getChecklistSummaryStatus } from '../checklist/summary'
 import { changeMark } from '../drafts/draft-store'
 import type { Inspection } from '../inspection'
+import { log } from '../log'
 import type { Wanted } from '../query'
 import { batchCompletedCount, canSubmitGroup, type Child } from './child'
 import { loadChild, loadGroup, prefetchSnapshot, readDraftState } from './loading'
@@ -106,7 +107,7 @@ export function createGroup(
         if (!system.online()) return
         // oxlint-disable-next-line no-await-in-loop
         await prefetchSnapshot(child, owner).catch((error: unknown) =>
-          writeLog('warn', 'pages/inspection', '[Inspection] not fetched ahead:', child.id, error),
+          log('not fetched ahead:', child.id, error),
         )
       }
     },

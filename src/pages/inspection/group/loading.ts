@@ -2,17 +2,14 @@
 import type { Owner, WorkOrder } from '@/types'
 import { getChecklistDraft, getGroupWorkOrders, getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/failure'
-import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { readList } from '@/utils/replies'
 import { readChecklist } from '../checklist/reading'
 import { loadDraft } from '../drafts/draft-store'
 import { readServerDraft } from '../drafts/reading'
+import { log } from '../log'
 import { saveInspectionSnapshot } from '../snapshot'
 import { newChild, statusFromDraft, type Child } from './child'
-
-const log = (text: string, ...parts: unknown[]) =>
-  writeLog('warn', 'pages/inspection', `[Inspection] ${text}`, ...parts)
 
 const keepCopies = (orders: WorkOrder[]) =>
   OfflineStorage.cacheWorkOrders(orders).catch((error: unknown) => log('orders not cached:', error))

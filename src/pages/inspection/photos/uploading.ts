@@ -3,11 +3,11 @@ import { photoUrl } from '@/records/files'
 import { nameOf } from '@/platform/files'
 import { uploadWorkOrderFile } from '@/utils/api'
 import { isRefusal, kindOf, statusOf } from '@/utils/failure'
-import { writeLog } from '@/utils/log'
 import { uploadedAddress } from '@/utils/replies'
 import { resolveFileUrl } from '@/utils/server-address'
 import type { WorkOrderFileKind } from '@/types'
 import type { ChecklistItem, ItemPhoto } from '../checklist/item'
+import { log } from '../log'
 import { isWaitingPhoto, isWaitingSignature, syncInspectionItemPhotoState } from './photo'
 
 async function send(orderId: string, file: string, kind: WorkOrderFileKind): Promise<string> {
@@ -64,7 +64,7 @@ async function uploadPhoto(
     after = { ...photo, url, file_url: url, local_url: file, name, ...state }
     done.uploaded++
   } catch (error) {
-    writeLog('warn', 'pages/inspection', '[Inspection] photo not uploaded:', orderId, error)
+    log('photo not uploaded:', orderId, error)
     const refused = refusalOf(error)
     const state = { offline: true, pending_upload: true, upload_failed: true, refused }
     after = { ...photo, url: file, file_url: file, local_url: file, name, ...state }
@@ -83,7 +83,7 @@ async function uploadSignature(orderId: string, item: ChecklistItem, done: Uploa
     if (item.signature_url === image) item.signature_remote_url = address
     done.uploaded++
   } catch (error) {
-    writeLog('warn', 'pages/inspection', '[Inspection] signature not uploaded:', orderId, error)
+    log('signature not uploaded:', orderId, error)
     // Where its file is refused, the checklist itself carries the image.
     if (refusalOf(error) === undefined) done.failed++
   }

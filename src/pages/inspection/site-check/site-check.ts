@@ -8,13 +8,13 @@ import { apiRequest } from '@/utils/api'
 import { path } from '@/utils/address'
 import { isRefusal, kindOf, statusOf } from '@/utils/failure'
 import { translate as t } from '@/utils/i18n'
-import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { can } from '@/utils/permissions'
 import { showSizedToast } from '@/utils/sized-toast'
 import type { InspectionCore } from '../core'
 import { currentBatchRootWorkOrder } from '../group/child'
 import type { Inspection } from '../inspection'
+import { log } from '../log'
 import { resolveVerifiedGpsDistance } from './position'
 import {
   positionHint,
@@ -36,8 +36,6 @@ const locationTexts: Record<string, string> = {
 const notice = (title: string, message: string) =>
   confirm({ title, message, ok: t('common.confirm'), cancel: false })
 const tellLocation = (key: string) => notice(t(`inspection.${key}Title`), t(`inspection.${key}Content`))
-const log = (text: string, error: unknown) =>
-  writeLog('warn', 'pages/inspection', `[Inspection] ${text}`, error)
 
 /** A group is checked at its main equipment, and that check holds for all of it. */
 export function useSiteCheck({ current, order, group, wanted, addPart }: InspectionCore) {

@@ -1,11 +1,8 @@
 /** Finds out where an order's equipment stands: on the map, in the records at hand, else in the equipment's own. */
 import type { WorkOrder } from '@/types'
 import { getEquipment, getGISEquipments } from '@/utils/api'
-import { writeLog } from '@/utils/log'
+import { log } from '../log'
 import { findFeature, firstPosition, positionOfEquipment, toPosition, type Position } from './position'
-
-const log = (text: string, error: unknown) =>
-  writeLog('warn', 'pages/inspection', `[Inspection] ${text}`, error)
 
 export async function findTarget(order: WorkOrder | null, location: unknown): Promise<Position | null> {
   const id = String(order?.equipment_id ?? '')

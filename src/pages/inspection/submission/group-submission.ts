@@ -14,6 +14,7 @@ import { forgetOrder, loadDraft } from '../drafts/draft-store'
 import { getBatchEquipmentName, hoursCarrier, isBatchWorkOrderServerDone, type Child } from '../group/child'
 import { isFinishedOrder } from '../inspection'
 import type { ChecklistItem } from '../checklist/item'
+import { log } from '../log'
 import { formatGroupSubmitError } from './group-errors'
 import { askHours } from './hours'
 import { itemsWithRefusedPhotos, refusedPhotoText } from './refused-photos'
@@ -90,7 +91,7 @@ export function useGroupSubmission({ wanted, group, sendUnsent, find, current }:
         const refused = await refusedPhotosOf(id)
         return refused.length ? { ...problem, errors: refused.map(refusedPhotoText) } : problem
       } catch (error) {
-        writeLog('warn', 'pages/inspection', '[Inspection] draft not sent:', id, error)
+        log('draft not sent:', id, error)
         // Somebody may have completed the order meanwhile: the next try then goes on without it.
         // oxlint-disable-next-line no-await-in-loop
         if (isRefusal(statusOf(error))) await group.loadAgain(id).catch(() => {})
