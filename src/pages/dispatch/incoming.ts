@@ -138,8 +138,11 @@ export function useIncoming() {
     tab,
     assignees,
     list,
+    /** Empty until they are known. */
     counts: computed(() =>
-      dispatchStates.map((state) => all.value.reduce((sum, one) => sum + countIn(one, state), 0)),
+      list.value.value
+        ? dispatchStates.map((state) => all.value.reduce((sum, one) => sum + countIn(one, state), 0))
+        : [],
     ),
     shown: computed(() => all.value.filter((one) => countIn(one, tab.value) > 0)),
     async answer(one: Dispatch, answer: Answer): Promise<void> {
