@@ -3,6 +3,7 @@ import { isLocal, url } from '@/platform/files'
 import { pick } from '@/platform/images'
 import { toast } from '@/platform/toast'
 import type { LocalFile } from '@/types'
+import { notStoredText } from '@/utils/failure'
 import { writeLog } from '@/utils/log'
 import { resolveFileUrl } from '@/utils/server-address'
 import { runEach } from './batch'
@@ -28,7 +29,7 @@ export async function pickPhotos({ max, have, source, failed }: PickPhotosOption
     return picked.slice(0, room)
   } catch (error) {
     writeLog('warn', 'composables/photos', '[Photos] not picked:', error)
-    toast(failed)
+    toast(notStoredText(error, failed))
     return []
   }
 }

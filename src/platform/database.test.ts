@@ -58,7 +58,7 @@ it('gives up what may go when the device is full, and says when that was not eno
   await database.change((open) => open(kind, owner).put('new', { new: 1 }))
   expect(await ids()).toEqual(['1', '4', 'new'])
   await expect(database.change((open) => open(kind, owner).put('5', {}))).rejects.toMatchObject({
-    kind: 'failed',
+    kind: 'full',
   })
   expect(await ids()).toEqual(['1', 'new'])
 })

@@ -10,6 +10,7 @@ let words: FailureWords = {
   network: '网络连接失败',
   unsupported: '当前设备不支持',
   unavailable: '暂时不可用',
+  full: '存储空间已满',
   failed: '操作失败',
 }
 

@@ -113,6 +113,6 @@ export async function store<T>(
     return await transact('readwrite', tables, work)
   } catch (error) {
     if (tries > 1 && isFull(error) && (await makeRoom())) return store(tables, work, tries - 1)
-    throw error instanceof DOMException ? failure('failed', error) : error
+    throw error instanceof DOMException ? failure(isFull(error) ? 'full' : 'failed', error) : error
   }
 }

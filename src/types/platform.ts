@@ -11,6 +11,8 @@ export type FailureKind =
   | 'network'
   | 'unsupported'
   | 'unavailable'
+  /** The device has no room. */
+  | 'full'
   | 'failed'
 
 /** Every failure of the platform layer. Code decides by `kind`, never by words in the message. */

@@ -9,6 +9,7 @@ export const failureWords: Record<Locale, Record<FailureKind, string>> = {
     network: '网络连接失败，请检查网络',
     unsupported: '当前设备不支持此功能',
     unavailable: '暂时无法使用，请稍后重试',
+    full: '手机存储空间已满，请清理空间后重试',
     failed: '操作失败，请重试',
   },
   en: {
@@ -18,6 +19,7 @@ export const failureWords: Record<Locale, Record<FailureKind, string>> = {
     network: 'No connection. Please check your network.',
     unsupported: 'This device does not support this.',
     unavailable: 'Not available right now. Please try again.',
+    full: 'This phone is out of storage. Free some space and try again.',
     failed: 'Something went wrong. Please try again.',
   },
   ja: {
@@ -27,6 +29,7 @@ export const failureWords: Record<Locale, Record<FailureKind, string>> = {
     network: '接続できません。ネットワークを確認してください',
     unsupported: 'この端末では利用できません',
     unavailable: '現在利用できません。もう一度お試しください',
+    full: '端末の空き容量がありません。空きを作ってから、もう一度お試しください',
     failed: '処理に失敗しました。もう一度お試しください',
   },
 }

@@ -17,6 +17,10 @@ export function kindOf(error: unknown): FailureKind | undefined {
   return source instanceof PlatformError ? source.kind : undefined
 }
 
+/** What could not be stored: a full phone is told as such, for only its user can make room. */
+export const notStoredText = (error: unknown, otherwise: string): string =>
+  error instanceof PlatformError && error.kind === 'full' ? error.message : otherwise
+
 export interface FailureTexts {
   /** Texts of their own for some statuses; null says nothing. */
   status?: Record<number, string | null>

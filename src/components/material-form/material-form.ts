@@ -15,7 +15,7 @@ import { toast, type ToastOptions } from '@/platform/toast'
 import type { MaterialRecord, WorkOrder } from '@/types'
 import { path } from '@/utils/address'
 import { addWorkOrderMaterials } from '@/utils/api'
-import { failureText } from '@/utils/failure'
+import { failureText, notStoredText } from '@/utils/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
@@ -228,7 +228,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
       fields: ['part_id', 'quantity', 'batch_no', 'storage_location_id', 'notes'],
     }).catch((error: unknown) => {
       writeLog('error', 'components/material-form', '[Materials] neither sent nor kept:', error)
-      tell(notKept)
+      tell(notStoredText(error, notKept))
       return null
     })
     if (!result) return

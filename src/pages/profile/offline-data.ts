@@ -37,6 +37,10 @@ export function describeRequest({ metadata }: Pick<OfflineRequest, 'metadata'>):
   return order + (equipment && ` - ${equipment}`) + (kinds[metadata?.type]?.() ?? '')
 }
 
+/** What the server has refused says why, also while it is tried again. */
+export const describeWaiting = (entry: OfflineRequest): string =>
+  describeRequest(entry) + (entry.retryCount && entry.error ? ` · ${entry.error}` : '')
+
 const isReport = ({ id }: Pick<OfflineDraft, 'id'>) => id.startsWith('repair_')
 
 /** "WO-7 - Crane 3 (12/20 16:25)"; a fault report has no order yet and goes by its summary. */
@@ -85,10 +89,12 @@ async function readDetails(): Promise<OfflineDetails> {
     const refused = await OfflineStorage.getFailedRequests()
     const drafts = await OfflineStorage.getUnsyncedDrafts()
     const draftsAt = drafts.every(isReport) ? 'index' : 'workorders'
-    const draftsTip = draftsAt === 'index' ? 'profile.offlineTipReports' : 'profile.offlineTipDrafts'
-    const tip = requests.length ? 'profile.offlineTipPending' : drafts.length ? draftsTip : ''
+    const areReports = drafts.length > 0 && draftsAt === 'index'
+    const draftsTip = areReports ? 'profile.offlineTipReports' : 'profile.offlineTipDrafts'
+    const pendingTip = areReports ? 'profile.offlineTipPendingReports' : 'profile.offlineTipPending'
+    const tip = requests.length ? pendingTip : drafts.length ? draftsTip : ''
     return {
-      requests: listed(requests, describeRequest),
+      requests: listed(requests, describeWaiting),
       refused: refused.map((entry) => ({
         id: entry.id,
         line: describeRequest(entry),

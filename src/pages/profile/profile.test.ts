@@ -5,7 +5,7 @@ import { shownToast } from '@/platform/toast'
 import type { OfflineRequest } from '@/types'
 import { ensureTexts, initLocale } from '@/utils/i18n'
 import { normalizeNotificationPrefs, usePreferences } from './notification-preferences'
-import { describeDraft, describeRequest } from './offline-data'
+import { describeDraft, describeRequest, describeWaiting } from './offline-data'
 import { mistakeIn, usePasswordChange } from './password'
 import { buildUserStats, buildWorkbenchUserStats, useWorkStats } from './work-stats'
 
@@ -54,6 +54,12 @@ describe('waiting work', () => {
     [{ type: 'material' }, '未知'],
   ])('%o', (metadata, line) => {
     expect(describeRequest({ metadata } as OfflineRequest)).toBe(line)
+  })
+
+  it('tells why the server refused it, but not that there was no network', () => {
+    const entry = { metadata: { type: 'comment', workOrderId: 'WO-7' }, error: '库存不足' } as OfflineRequest
+    const lines = [0, 1].map((retryCount) => describeWaiting({ ...entry, retryCount }))
+    expect(lines).toEqual(['WO-7 [备注]', 'WO-7 [备注] · 库存不足'])
   })
 
   it('names drafts by their order, else by their own id', () => {
