@@ -1,16 +1,13 @@
 /** The order drawer of a screen: which order or group it shows, and what its buttons do. */
 import { computed, onScopeDispose, readonly, ref, shallowRef } from 'vue'
-import { resolveRecordId, resubmit, withdraw } from '@/composables/approvals'
 import { useBusy } from '@/composables/busy'
 import { orderTarget, useFavorite, type FavoriteOptions } from '@/composables/favorite'
 import { useLatest, type IsCurrent } from '@/composables/latest'
 import { canViewSop, useSop } from '@/composables/sop'
-import { loading as wait } from '@/platform/loading'
-import * as pages from '@/platform/pages'
 import { system } from '@/platform/system'
 import { toast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
-import { failureText, isRefusal, statusOf } from '@/utils/failure'
+import { isRefusal, statusOf } from '@/utils/failure'
 import { translate } from '@/utils/i18n'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { writeLog } from '@/utils/log'
@@ -26,6 +23,7 @@ import {
   titleOf,
   type OrderRecord,
 } from '@/records/orders'
+import { useDrawerApproval, type ApprovalTexts } from './approval'
 import { openDetail, openGroupList, type StartAction } from './starts'
 
 export interface OrderDrawerOptions {
@@ -55,32 +53,8 @@ export interface OrderDrawerOptions {
   }
 }
 
-export interface ApprovalTexts {
-  notFound: string
-  noRecord: string
-  lookupFailed: string
-  withdrawn: string
-  withdrawFailed: string
-  resubmitted: string
-  resubmitFailed: string
-}
-const approvalTexts = (): ApprovalTexts => {
-  const t = (key: string) => translate(`orderDrawer.${key}`)
-  return {
-    notFound: t('approvalNotFound'),
-    noRecord: t('noApprovalRecord'),
-    lookupFailed: t('approvalLookupFailed'),
-    withdrawn: t('approvalWithdrawn'),
-    withdrawFailed: t('withdrawFailed'),
-    resubmitted: t('resubmitted'),
-    resubmitFailed: t('resubmitFailed'),
-  }
-}
-
 /** A card that tells what is behind it is shown by then, and completed when the rest has come. */
 const patience = 2500
-
-const warn = (...parts: unknown[]) => writeLog('warn', 'composables/overlay-host', '[Overlay]', ...parts)
 
 export function useOrderDrawer(options: OrderDrawerOptions) {
   const {
@@ -94,7 +68,6 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   const texts = {
     missingId: 'home.workOrderIdMissing',
     loadFailed: 'common.loadFailed',
-    approval: approvalTexts,
     ...options.texts,
   }
 
@@ -110,7 +83,6 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   const latest = useLatest()
   const sop = useSop()
   const starting = useBusy()
-  const approving = useBusy()
 
   const nameOf = (order: WorkOrder) =>
     options.names === 'asSent' ? order.equipment_name : localizedEquipmentName(order)
@@ -161,7 +133,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     try {
       loaded = await load()
     } catch (error) {
-      warn('not loaded:', error)
+      writeLog('warn', 'composables/overlay-host', '[Overlay] not loaded:', error)
       isMissing = isTelling(first) && !isRefusal(statusOf(error))
     }
     clearTimeout(timer)
@@ -204,36 +176,12 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   })
   const startable = computed(() => Boolean(starts.value && record.value && canStart(record.value)))
 
-  /** Acts on the approval of the shown record; a failure is told and leaves the drawer as it is. */
-  const approve = (failed: keyof ApprovalTexts, act: (shown: OrderRecord) => Promise<unknown>) =>
-    approving.run(async () => {
-      const shown = record.value
-      if (!shown) return
-      const end = wait(translate('common.loading'))
-      try {
-        await act(shown)
-      } catch (error) {
-        warn(`${failed}:`, error)
-        toast(failureText(error, { server: true, fallback: texts.approval()[failed] })!)
-      } finally {
-        end()
-      }
-    })
-
-  const settle = (
-    act: (shown: OrderRecord) => Promise<boolean>,
-    done: keyof ApprovalTexts,
-    failed: keyof ApprovalTexts,
-  ) =>
-    approve(failed, async (shown) => {
-      if (!(await act(shown))) {
-        toast(texts.approval().noRecord)
-        return
-      }
-      toast(texts.approval()[done], { icon: 'success' })
-      if (record.value === shown) close()
-      void reload?.()
-    })
+  /** Its card has to tell the record's new state too. Another one may be shown by then. */
+  function changed(shown: OrderRecord): void {
+    if (record.value === shown) close()
+    void reload?.()
+  }
+  const approval = useDrawerApproval(record, changed, texts.approval)
 
   return {
     visible: readonly(visible),
@@ -260,10 +208,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
       if (!shown || !start || !startable.value) return
       await starting.run(async () => {
         // The user may have closed the drawer, or opened another record, while it started.
-        if (!(await start(shown))) return
-        if (record.value === shown) close()
-        // Its card has to tell the new state too.
-        void reload?.()
+        if (await start(shown)) changed(shown)
       })
     },
     async viewSop(): Promise<void> {
@@ -312,13 +257,6 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
       await reload?.()
     },
 
-    viewApproval: () =>
-      approve('lookupFailed', async (shown) => {
-        const id = await resolveRecordId(shown)
-        if (id) await pages.push('approval-detail', { id })
-        else toast(texts.approval().notFound)
-      }),
-    withdrawApproval: () => settle(withdraw, 'withdrawn', 'withdrawFailed'),
-    resubmitApproval: () => settle(resubmit, 'resubmitted', 'resubmitFailed'),
+    ...approval,
   }
 }
