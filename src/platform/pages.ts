@@ -2,29 +2,16 @@
  * The stack of live screens. Covered screens keep their state, timers and listeners. Each screen has an entry in
  * the browser's history, so that the back key and the back gesture close it.
  */
-import {
-  getCurrentScope,
-  inject,
-  markRaw,
-  nextTick,
-  onScopeDispose,
-  shallowRef,
-  type Component,
-  type InjectionKey,
-} from 'vue'
+import { getCurrentScope, inject, nextTick, onScopeDispose, shallowRef, type Component } from 'vue'
 import type { Off, PlainRoute, RouteName, Routes } from '@/types'
 import { addLevel, currentLevel, startHistory, stepTo } from './browser-history'
 import { asFailure, failure, isFailure } from './failures'
 import { afterHide, afterShow, inForeground } from './lifecycle'
-import { writeLine } from './log'
+import { newScreen, run, screenKey, tell, type Channel, type Moment, type Screen } from './live-screen'
+
+export { newScreen, screenKey, tell, type Screen }
 
 export type QueryOf<N extends RouteName> = N extends PlainRoute ? [query?: Routes[N]] : [query: Routes[N]]
-
-/** Messages between a screen and the one that it opened. */
-export interface Channel {
-  emit(event: string, data?: unknown): void
-  on<T = unknown>(event: string, listener: (data: T) => void): Off
-}
 
 export interface Page<N extends RouteName = RouteName> {
   query: Routes[N]
@@ -40,34 +27,13 @@ export interface Page<N extends RouteName = RouteName> {
   opener: Channel
 }
 
-type Moment = 'show' | 'hide' | 'unload'
-
-/** A screen of the stack, as `app/PageStack.vue` draws it. */
-export interface Screen {
-  readonly key: number
-  readonly name: RouteName
-  readonly query: Record<string, string>
-  readonly view: Component
-  readonly hooks: Record<Moment, Set<() => void>>
-  /** The screen's end of the channel, and its opener's. */
-  readonly opener: Channel
-  readonly opened: Channel
-  /** What closes its open sheets, the uppermost last. */
-  readonly sheets: Set<() => void>
-  showing: boolean
-  /** What went wrong while it was set up. */
-  fault?: unknown
-}
-
 export type ScreenLoader = (name: RouteName) => Promise<Component>
 
-export const screenKey: InjectionKey<Screen> = Symbol('screen')
 export const stack = shallowRef<readonly Screen[]>([])
 /** Screens that stay drawn until the one that takes their place stands. */
 export const replaced = shallowRef<readonly Screen[]>([])
 
 let loadScreen: ScreenLoader = () => Promise.reject(failure('unavailable'))
-let lastKey = 0
 /** Full views above the top screen (scanner, pictures), which the back key closes first. */
 const fullViews: (() => void)[] = []
 
@@ -141,53 +107,6 @@ async function openScreen(
   await settleHistory()
   await drawn()
   return screen
-}
-
-export function newScreen(name: RouteName, query: object = {}, view: Component = {}): Screen {
-  const texts = Object.entries(query).filter(([, value]) => value !== undefined && value !== null)
-  const [opener, opened] = channelEnds()
-  return {
-    key: ++lastKey,
-    name,
-    query: Object.fromEntries(texts.map(([key, value]) => [key, String(value)])),
-    view: markRaw(view),
-    hooks: { show: new Set(), hide: new Set(), unload: new Set() },
-    opener,
-    opened,
-    sheets: new Set(),
-    showing: false,
-  }
-}
-
-function channelEnds(): [Channel, Channel] {
-  const ends = [new Map<string, Set<(data: never) => void>>(), new Map<string, Set<(data: never) => void>>()]
-  const end = (own: number): Channel => ({
-    emit(event, data) {
-      for (const listener of ends[1 - own]!.get(event) ?? []) run(() => listener(data as never))
-    },
-    on(event, listener) {
-      const known = ends[own]!.get(event) ?? new Set()
-      ends[own]!.set(event, known.add(listener))
-      return () => void known.delete(listener)
-    },
-  })
-  return [end(0), end(1)]
-}
-
-function run(listener: () => void): void {
-  try {
-    listener()
-  } catch (error) {
-    writeLine('error', '[pages] a listener of a screen failed', error)
-  }
-}
-
-/** A hook runs once for each change: `show` and `hide` alternate, and a shown screen hides before it ends. */
-export function tell(screen: Screen, moment: Moment): void {
-  if (moment === 'unload') tell(screen, 'hide')
-  else if (screen.showing === (moment === 'show')) return
-  screen.showing = moment === 'show'
-  for (const listener of screen.hooks[moment]) run(listener)
 }
 
 function showTop(): void {
