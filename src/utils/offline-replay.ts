@@ -6,8 +6,6 @@ import { readList, uploadedAddress } from './replies'
 import { uploadWorkOrderFile } from './request'
 import { resolveFileUrl } from './server-address'
 
-export { isRefusal }
-
 /** The address of the sent picture; '' when the server refuses it or the device has lost it. */
 async function send({ file, kind }: QueuedFile, workOrderId: string): Promise<string> {
   try {
