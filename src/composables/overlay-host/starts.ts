@@ -1,5 +1,6 @@
 /** What the buttons of the order drawer lead to; each screen hands in those that it needs. */
 import { openBatchInspection } from '@/composables/batch'
+import { failure } from '@/platform/failures'
 import { loading } from '@/platform/loading'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
@@ -10,6 +11,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { switchToMainTab } from '@/utils/main-tab'
 import { putOnce } from '@/utils/markers'
+import { within } from '@/utils/within'
 import { childrenOf, firstChild, isGroup, type OrderRecord } from '@/records/orders'
 import { isStartInspection } from '@/vocabulary/inspection-types'
 import { canStartOrder } from '@/vocabulary/order-status'
@@ -25,12 +27,15 @@ export function openGroupList(): void {
   switchToMainTab(pages.routePath('workorders'))
 }
 
+/** Nobody stands longer before a silent server. */
+const patience = 8000
+
 async function putInProgress(id: string): Promise<void> {
   try {
-    await setWorkOrderInProgress(id)
+    await within(patience, setWorkOrderInProgress(id), failure('timeout').message)
   } catch (error) {
     // It may have arrived all the same, or somebody else was quicker.
-    const now = await getWorkOrder(id).catch(() => null)
+    const now = await within(patience, getWorkOrder(id)).catch(() => null)
     if (!now || canStartOrder(now.status)) throw error
   }
 }
