@@ -31,7 +31,7 @@ test('a day in a cellar: all that was entered arrives once', async ({ page: firs
 
   const page = await context.newPage()
   await page.goto('/')
-  await page.locator('.pending .card', { hasText: '刀库 月度点检' }).tap()
+  await page.locator('.pending .card', { hasText: 'JC-01 立式加工中心 月度联合点检' }).tap()
   await expect(page.getByText('网络不可用，其余内容未能加载')).toBeVisible()
   await page.getByRole('button', { name: '统一领料' }).tap()
   const booking = page.getByRole('dialog', { name: /领料/ })

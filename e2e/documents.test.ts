@@ -8,7 +8,7 @@ const preview = (page: Page) => page.locator('[data-screen=pdf-preview]')
 
 async function openDocument(page: Page) {
   await signIn(page)
-  await page.locator('.pending .card', { hasText: '刀库 月度点检' }).tap()
+  await page.locator('.pending .card', { hasText: 'JC-01 立式加工中心 月度联合点检' }).tap()
   await page.getByRole('dialog').last().getByRole('button', { name: 'SOP' }).tap()
   await page.getByRole('button', { name: '打开原文' }).first().tap()
   await preview(page).waitFor()

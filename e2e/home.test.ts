@@ -15,7 +15,7 @@ test('an inspection is started from home and shows as in progress', async ({ pag
 
 test('a group opens with its orders, and its inspection with all of them', async ({ page }) => {
   await signIn(page)
-  await page.locator('.pending .card', { hasText: '刀库 月度点检' }).tap()
+  await page.locator('.pending .card', { hasText: 'JC-01 立式加工中心 月度联合点检' }).tap()
   await expect(drawer(page).getByRole('heading', { name: '设备清单' })).toBeVisible()
   await drawer(page).getByRole('button', { name: 'SOP' }).tap()
   await expect(drawer(page).getByText('上锁挂牌作业规程').first()).toBeVisible()

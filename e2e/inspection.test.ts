@@ -6,7 +6,7 @@ const item = (page: Page, name: string) => page.locator('.item', { hasText: name
 
 /** A group of four orders: a machine and its parts. */
 async function openGroup(page: Page) {
-  await page.locator('.pending .card', { hasText: '刀库 月度点检' }).tap()
+  await page.locator('.pending .card', { hasText: 'JC-01 立式加工中心 月度联合点检' }).tap()
   await dialog(page).getByRole('button', { name: '点检' }).tap()
   await expect(page.getByRole('heading', { name: '批量点检' })).toBeVisible()
   await item(page, '电机温度').waitFor()

@@ -9,7 +9,7 @@ test('parts booked in a cellar wait on the phone and are sent from the profile',
   await page.evaluate(async () => {
     while (!navigator.serviceWorker.controller) await new Promise((resolve) => setTimeout(resolve, 50))
   })
-  await page.locator('.pending .card', { hasText: '刀库 月度点检' }).tap()
+  await page.locator('.pending .card', { hasText: 'JC-01 立式加工中心 月度联合点检' }).tap()
   await page.getByRole('button', { name: '统一领料' }).tap()
   const drawer = page.getByRole('dialog', { name: /领料/ })
   await drawer.getByRole('button', { name: 'JC-01 主轴' }).tap()
@@ -36,7 +36,7 @@ test('parts booked in a cellar wait on the phone and are sent from the profile',
 
 test('a form on a bad network lists what it can, and keeps its entry from a stray tap', async ({ page }) => {
   await signIn(page)
-  await page.locator('.pending .card', { hasText: '刀库 月度点检' }).tap()
+  await page.locator('.pending .card', { hasText: 'JC-01 立式加工中心 月度联合点检' }).tap()
   await page.route(/bom_equipment_id/, (route) => route.abort(), { times: 1 })
   await page.getByRole('button', { name: '统一领料' }).tap()
   const drawer = page.getByRole('dialog', { name: /领料/ })

@@ -215,6 +215,7 @@ describe('sending', () => {
     await inspection.close()
 
     api.uploadWorkOrderFile.mockResolvedValue({ data: { file_path: '/media/a.jpg' } })
+    api.getChecklistDraft.mockRejectedValue(new RequestError('no draft', 404))
     expect(await sendStoredDraft(id, owner)).toBe('sent')
     expect(await sendStoredDraft(id, owner)).toBe('nothing')
     const again = await open()

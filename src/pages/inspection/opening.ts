@@ -4,7 +4,7 @@
  * was entered meanwhile.
  */
 import type { WorkOrder } from '@/types'
-import { getChecklistDraft, getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
+import { getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/failure'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { getDefaultChecklistTemplate } from './checklist/built-in'
@@ -12,7 +12,8 @@ import type { ChecklistItem } from './checklist/item'
 import { readChecklist } from './checklist/reading'
 import { loadDraft, type StoredDraft } from './drafts/draft-store'
 import { mergeDrafts } from './drafts/merge'
-import { readServerDraft, type ServerDraft } from './drafts/reading'
+import type { ServerDraft } from './drafts/reading'
+import { askServerDraft } from './drafts/sending'
 import { isFinishedOrder, type Inspection } from './inspection'
 import { log } from './log'
 import { getInspectionSnapshot, type InspectionSnapshot } from './snapshot'
@@ -99,12 +100,10 @@ export async function openInspection(
   late: (opened: Opened) => void = () => {},
 ): Promise<Opened> {
   const { id } = inspection
-  const draft = getChecklistDraft(id)
-    .then(readServerDraft)
-    .catch((error: unknown) => {
-      log('draft of the server not read:', id, error)
-      return undefined
-    })
+  const draft = askServerDraft(id).catch((error: unknown) => {
+    log('draft of the server not read:', id, error)
+    return undefined
+  })
   const fresh = Promise.all([
     readRecord(id),
     getWorkOrderChecklist(id).then(readChecklist),

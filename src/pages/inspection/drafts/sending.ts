@@ -1,6 +1,7 @@
 /** Brings the draft of an order to the server: its pictures first, then its answers beside those of others. */
 import type { Owner } from '@/types'
 import { getChecklistDraft, saveChecklistDraft } from '@/utils/api'
+import { statusOf } from '@/utils/failure'
 import { firstOf } from '@/utils/replies'
 import { isItemCompleted } from '../checklist/completeness'
 import { answerOf, itemKeys, type ChecklistItem } from '../checklist/item'
@@ -59,6 +60,13 @@ export interface Draftable {
   store(): Promise<StoredDraft | null>
 }
 
+/** What others have entered; null when there is nothing, which some servers tell by a 404. */
+export const askServerDraft = (id: string): Promise<ServerDraft | null> =>
+  getChecklistDraft(id).then(readServerDraft, (error: unknown) => {
+    if (statusOf(error) === 404) return null
+    throw error
+  })
+
 /** 'waiting': pictures are still on this phone. */
 export type Sending = 'sent' | 'waiting' | 'nothing'
 
@@ -84,7 +92,7 @@ export async function sendDraft(order: Draftable): Promise<Sending> {
     return 'waiting'
   }
   // What it replaces is read first: nobody's answers may vanish under those of this phone.
-  const server = readServerDraft(await getChecklistDraft(id))
+  const server = await askServerDraft(id)
   if (server && server.savedAt !== order.basis) order.fill(server)
   const stored = await order.store()
   if (!stored) return 'nothing'

@@ -1,12 +1,12 @@
 /** The orders of a group, from the server or, without a network, as the phone saw them last. */
 import type { Owner, WorkOrder } from '@/types'
-import { getChecklistDraft, getGroupWorkOrders, getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
+import { getGroupWorkOrders, getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/failure'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { readList } from '@/utils/replies'
 import { readChecklist } from '../checklist/reading'
 import { loadDraft } from '../drafts/draft-store'
-import { readServerDraft } from '../drafts/reading'
+import { askServerDraft } from '../drafts/sending'
 import { log } from '../log'
 import { saveInspectionSnapshot } from '../snapshot'
 import { newChild, statusFromDraft, type Child } from './child'
@@ -52,9 +52,9 @@ export async function readDraftState(child: Child, owner: Owner): Promise<Partia
   const na = stored?.draft.na ?? ''
   if (child.complete) return { na }
   if (own.length) return { na, ...statusFromDraft(own) }
-  const theirs = await getChecklistDraft(child.id)
-    .then(readServerDraft)
-    .catch((error: unknown) => log('draft of the server not read:', child.id, error))
+  const theirs = await askServerDraft(child.id).catch((error: unknown) =>
+    log('draft of the server not read:', child.id, error),
+  )
   return { na, ...statusFromDraft(theirs?.checklist ?? null) }
 }
 
