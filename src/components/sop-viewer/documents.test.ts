@@ -42,6 +42,17 @@ it('reads a document past its many fields', () => {
 })
 
 it.each([
+  [
+    '<h3>Steps</h3>\n<ol><li>Lock&nbsp;out.</li><li><b>Loosen</b> it.</li></ol><p>Gap &lt; 1 mm<br>Test.</p>',
+    'Steps\n1. Lock\u00a0out.\n2. Loosen it.\nGap < 1 mm\nTest.',
+  ],
+  ['<table><tr><td>Gap</td><td>1 mm</td></tr></table><script>alert(1)</script>', 'Gap 1 mm'],
+  ['Gap <5 mm\n\nif a<b and c>d', 'Gap <5 mm\n\nif a<b and c>d'],
+])('shows the article %j as text', (knowledge_content, content) =>
+  expect(readDocument({ knowledge_content }).content).toBe(content),
+)
+
+it.each([
   [{ source_type: 'PDF', source_url: '/f/1' }, 'http://own:8000/f/1', 'app'],
   [{ source_url: '/f/1.pdf?x=1', attachments: ['/f/2.pdf'] }, 'http://own:8000/f/1.pdf?x=1', 'app'],
   [{ files: ['f/2.pdf'] }, 'http://own:8000/f/2.pdf', 'app'],

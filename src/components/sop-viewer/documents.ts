@@ -4,6 +4,7 @@ import type { SopItem } from '@/composables/sop'
 import { system } from '@/platform/system'
 import { toast } from '@/platform/toast'
 import { translate } from '@/utils/i18n'
+import { readableText } from '@/utils/readable-text'
 import { firstText } from '@/utils/replies'
 import { isOwnServer, resolveFileUrl } from '@/utils/server-address'
 
@@ -55,7 +56,7 @@ export function readDocument(item: SopItem): SopDocument {
     isPdf,
     title: firstText(item, titleFields) || '-',
     subtitle: firstText(item, ['source_subtitle', 'knowledge_category']),
-    content: texts.filter(Boolean).join('\n'),
+    content: readableText(texts.filter(Boolean).join('\n')),
     mandatory: Boolean(item.is_mandatory),
     source: {
       url,
