@@ -1,13 +1,13 @@
 /**
- * Brings a new notification to the screen on top, whichever that is. Eight screens draw notices themselves; over any
- * other, and over open sheets, an overlay shows them. A notice waits in the store until one of them has shown it.
+ * Brings a new notification to the screen on top, whichever that is. Screens with `useTopNotice` draw notices themselves;
+ * over any other, and over open sheets, an overlay shows them. A notice waits in the store until one of them has shown it.
  */
 import * as bus from '@/platform/bus'
 import { inForeground } from '@/platform/lifecycle'
 import { closeNotice, showNotice } from '@/platform/notice'
 import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
-import type { Notification, RouteName, TopNotice } from '@/types'
+import type { Notification, TopNotice } from '@/types'
 import { getStoredUserId, isAtSignIn } from '@/utils/current-user'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
@@ -18,19 +18,8 @@ import { isNotificationDismissed, isOwnApprovalEcho } from './approval-echo'
 import { openNotificationsWithTarget } from './hand-over'
 import { resolveNotificationText } from './notification-text'
 import { rememberNotificationSignature } from './signatures'
-import { forgetStoredNotice, storedNotice } from './stored-notice'
+import { forgetStoredNotice, storedNotice, takeStoredNotice } from './stored-notice'
 import { noticeCategory } from './subject'
-
-const bannerScreenRoutes: ReadonlySet<string> = new Set<RouteName>([
-  'index',
-  'workbench',
-  'workorders',
-  'dispatch',
-  'notifications',
-  'profile',
-  'approval',
-  'approval-detail',
-])
 
 /** Just after a return to the foreground the screens are still busy waking up: notices wait a little. */
 const wakingMs = 1500
@@ -105,17 +94,13 @@ function showSoon(): void {
   timer = setTimeout(showWaiting, delayMs)
 }
 
-const drawsNotices = () => bannerScreenRoutes.has(pages.top()) && !pages.isCovered()
-
 /** Shows what waits. At the sign-in it goes on waiting: home takes it. */
 function showWaiting(): void {
   const notice = storedNotice()
   if (!notice || !getStoredUserId() || isAtSignIn()) return
-  if (drawsNotices()) bus.emit('top-notice-received', notice)
-  else {
-    forgetStoredNotice()
-    showNativeTopNotice(notice)
-  }
+  // A screen that draws notices itself takes it.
+  if (!pages.isCovered()) bus.emit('top-notice-received', notice)
+  if (takeStoredNotice()) showNativeTopNotice(notice)
 }
 
 /** A tap leads on by way of the notification center. */

@@ -163,19 +163,15 @@ describe('a delivered notice', () => {
   const push = (id: string) => sockets[0]?.message(JSON.stringify({ type: 'notification', data: order(id) }))
   beforeEach(() => bus.emit('ws-auth-changed'))
 
-  test('is left to a screen with a banner of its own, and laid over any other', () => {
+  test('is laid over a screen that draws none', () => {
     push('N-1')
-    expect(showNotice).not.toHaveBeenCalled()
-    top.mockReturnValue('workorder-detail')
-    push('N-2')
     expect(showNotice).toHaveBeenCalledOnce()
     expect(store.get('kalvio_workorders_notice')).toBeUndefined()
-    expect(heard).toEqual(['N-1', 'N-2'])
+    expect(heard).toEqual(['N-1'])
   })
 
   test('waits in the background and is shown shortly after the return', async () => {
     inForeground = false
-    top.mockReturnValue('workorder-detail')
     push('N-1')
     expect([heard.length, showNotice.mock.calls.length]).toEqual([0, 0])
     inForeground = true
@@ -184,23 +180,25 @@ describe('a delivered notice', () => {
     expect(showNotice).toHaveBeenCalledOnce()
   })
 
-  test('is shown by the screen on top, and not taken by a covered one', async () => {
+  test('is left to a screen on top that draws it itself, and not taken by a covered one', async () => {
     const scope = effectScope()
-    const banner = (isTop: boolean) => {
-      const page = { isTop: () => isTop, onShow() {}, onHide() {} } as unknown as Page
+    let isUncovered = true
+    const banner = (isTop: () => boolean) => {
+      const page = { isTop, onShow() {}, onHide() {} } as unknown as Page
       return scope.run(() => useTopNotice(page, { open() {} }))!.notice
     }
-    const [covered, onTop] = [banner(false), banner(true)]
+    const [below, above] = [banner(() => false), banner(() => isUncovered)]
     push('N-1')
     await tick(900)
-    expect([covered.value, onTop.value?.title]).toEqual([null, 'N-1'])
+    expect([below.value, above.value?.title]).toEqual([null, 'N-1'])
+    expect(showNotice).not.toHaveBeenCalled()
 
-    top.mockReturnValue('workorder-detail')
+    isUncovered = false
     replayStoredNoticeOnShow()
     push('N-2')
     await tick(900)
     expect(showNotice).toHaveBeenCalledOnce()
-    expect(covered.value).toBe(null)
+    expect([below.value, above.value?.title]).toEqual([null, 'N-1'])
     scope.stop()
   })
 
