@@ -3,6 +3,7 @@ import * as store from '@/platform/store'
 import { isRefusal, statusOf } from '@/utils/failure'
 import { keepReply, keptReply } from '@/utils/offline-copies'
 import { currentOwner } from '@/utils/owner'
+import { storedToken } from '@/utils/session-headers'
 import { useLatest } from './latest'
 
 export interface LoadOptions<T, A extends unknown[]> {
@@ -83,7 +84,9 @@ export function useLoad<T, A extends unknown[] = []>(
       if (isOld.value && isRefusal(statusOf(reason))) value.value = undefined
       if (asking.value) isOld.value = value.value !== undefined
       if (asking.value || value.value === undefined) error.value = reason ?? new Error('failed')
-      if (asking.value) failed?.(reason, ...asking.value)
+      // Whose session has ended is told that, on the sign-in screen.
+      const hasEnded = statusOf(reason) === 401 && !storedToken()
+      if (asking.value && !hasEnded) failed?.(reason, ...asking.value)
       return undefined
     } finally {
       if (latest.isLast(started)) asking.value = null

@@ -3,10 +3,12 @@ import * as bus from '@/platform/bus'
 import * as http from '@/platform/http'
 import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
+import { toast } from '@/platform/toast'
 import type { User } from '@/types'
 import { query } from './address'
 import { storedUser, userIdIn } from './current-user'
 import { statusOf } from './failure'
+import { translate } from './i18n'
 import { writeLog } from './log'
 import { uploadFile } from './request'
 import { isSuccess, sendSigned, type SendOptions } from './request-send'
@@ -72,6 +74,7 @@ function leave(): void {
   logout()
   // On the sign-in screen itself, what was typed stays.
   if (pages.top() === 'login') return
+  toast(translate('common.sessionExpired'))
   pages
     .replaceAll('login')
     .catch((error: unknown) => log('error', '[Auth] sign-in screen did not open:', error))

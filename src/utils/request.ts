@@ -3,6 +3,7 @@ import { failure, isFailure } from '@/platform/failures'
 import * as http from '@/platform/http'
 import { loading } from '@/platform/loading'
 import * as pages from '@/platform/pages'
+import { toast } from '@/platform/toast'
 import type { LocalFile, Off, WorkOrderFileKind } from '@/types'
 import { path } from './address'
 import { translate } from './i18n'
@@ -56,6 +57,7 @@ function endSession(): void {
   if (isRedirecting || pages.top() === 'login') return
   isRedirecting = true
   setTimeout(() => (isRedirecting = false), 800)
+  toast(translate('common.sessionExpired'))
   pages
     .replaceAll('login')
     .catch((error: unknown) => log('error', '[API] sign-in screen did not open:', error))

@@ -156,6 +156,28 @@ it('offers the parts of the equipment that is chosen now, whatever arrives late'
   expect([form.parts.hasBom, form.parts.scope]).toEqual([false, 'all'])
 })
 
+it('offers all parts when the server is silent about those of the model, until it answers', async () => {
+  const { form } = await openForm()
+  let arrive = (_: object[]) => {}
+  vi.mocked(MobileAuth.get).mockImplementation((_, query) =>
+    (query as { bom_equipment_id?: string }).bom_equipment_id
+      ? new Promise((resolve) => (arrive = resolve))
+      : Promise.resolve([part]),
+  )
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  target.value = { work_order_id: 'W-5', equipment_id: 'E-5' }
+  const following = form.follow()
+  const offered = () => [form.parts.loading, form.parts.bomIsUnknown, form.parts.choices[0]?.label]
+  await vi.waitFor(() => expect(offered()).toEqual([true, false, undefined]))
+  await vi.advanceTimersByTimeAsync(3000)
+  await following
+  expect(offered()).toEqual([false, true, 'Bearing'])
+  arrive([{ ...part, name: 'Of the model' }])
+  await vi.advanceTimersByTimeAsync(0)
+  expect(offered()).toEqual([false, false, 'Of the model'])
+  vi.useRealTimers()
+})
+
 it('leaves the chosen part alone when the label of another one is read, and waits for the parts of the model', async () => {
   const { form } = await openForm()
   const label = (part_no: string) => ({ matched: true, fields: { part_no, batch_no: 'B-2' } })

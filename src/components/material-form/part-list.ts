@@ -1,5 +1,5 @@
 /** The spare parts that a form offers: of the equipment's model or all, of a category, or found by the server. */
-import { computed, proxyRefs, ref } from 'vue'
+import { computed, proxyRefs, ref, shallowRef } from 'vue'
 import { useSearch, type Search } from '@/composables/search'
 import { findParts, partsOfModel, useStockList } from '@/composables/spare-parts'
 import type { SparePartOption } from '@/types'
@@ -80,9 +80,19 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
   const scope = ref<PartScope>('all')
   const bom = computed(() => (equipmentId() ? partsOfModel(equipmentId()) : undefined))
   const bomRows = computed(() => bom.value?.value.value)
+  /** Nobody waits for a silent server: until it answers, all parts are offered. */
+  const late = shallowRef<unknown>()
   const bomIsUnknown = computed(
-    () => scope.value === 'bom' && !bomRows.value && bom.value?.failed.value === true,
+    () =>
+      scope.value === 'bom' &&
+      !bomRows.value &&
+      (bom.value?.failed.value === true || late.value === bom.value),
   )
+  async function readBom(): Promise<void> {
+    const asked = bom.value
+    if (!asked) return
+    await within(searchPatience, asked.read()).catch(() => (late.value = asked))
+  }
 
   const allParts = computed(() => readParts(all.options.value, fields))
   const firstParts = computed(() => readParts(first.options.value, fields))
@@ -133,7 +143,7 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
     loading: computed(() =>
       scope.value === 'bom' && !bomIsUnknown.value
         ? !bomRows.value && bom.value?.loading.value === true
-        : all.loading.value || first.loading.value,
+        : known.value.length === 0 && (all.loading.value || first.loading.value),
     ),
     failed: computed(() => known.value.length === 0 && (all.failed.value || first.failed.value)),
     async loadBasics() {
@@ -143,18 +153,18 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
     async follow() {
       found.clear()
       scope.value = equipmentId() ? 'bom' : 'all'
-      await Promise.all([bom.value?.read(), all.ensure()])
+      await Promise.all([readBom(), all.ensure()])
     },
     async setScope(next: PartScope) {
       if (next === 'bom' && !equipmentId()) return
       found.clear()
       scope.value = next
-      await (next === 'bom' ? bom.value?.read() : all.ensure())
+      await (next === 'bom' ? readBom() : all.ensure())
     },
     complete() {
       void categoryRows.ensure()
       void all.ensure()
-      if (scope.value === 'bom' && !bomRows.value) void bom.value?.read()
+      if (scope.value === 'bom' && !bomRows.value) void readBom()
     },
     async settled() {
       const isMissing = scope.value === 'bom' ? !bomRows.value : known.value.length === 0

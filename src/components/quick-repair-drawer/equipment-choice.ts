@@ -71,10 +71,10 @@ export function useEquipmentChoice() {
   const failed = computed(() => (searches.value ? search.failed.value : all.failed.value))
   const rows = computed(() => {
     if (!searches.value) return all.rows.value
-    // Without a network the equipment that was listed before can still be found.
-    return search.failed.value
-      ? all.rows.value.filter((row) => holdsText(row, search.text.value))
-      : search.rows.value
+    if (!search.failed.value && !search.searching.value) return search.rows.value
+    // Without a network, and until the server answers, what was listed before can be found.
+    const listed = new Map([...search.rows.value, ...all.rows.value].map((row) => [row.equipment_id, row]))
+    return [...listed.values()].filter((row) => holdsText(row, search.text.value))
   })
 
   return {

@@ -3,7 +3,7 @@ import { effectScope } from 'vue'
 import * as store from '@/platform/store'
 import { RequestError } from '@/utils/request-error'
 import { setLocale } from '@/utils/i18n'
-import { searchEquipment } from './equipment-choice'
+import { searchEquipment, useEquipmentChoice } from './equipment-choice'
 import { isComplete, newReport, sendReport, type RepairReport, type SendSteps } from './report'
 import { useReportForm } from './report-form'
 
@@ -141,4 +141,15 @@ test('an equipment is found by its name and by its numbers, also when one of the
   })
   expect(await searchEquipment('a-77')).toEqual([crab])
   await expect(searchEquipment('泵')).rejects.toThrow('no reply')
+})
+
+test('equipment that was listed is found at once, and stays so while the server is silent', async () => {
+  const listed = [crane, { equipment_id: 'EQ-2', name: '二号梯' }]
+  api.getEquipments.mockResolvedValueOnce({ items: listed }).mockReturnValue(new Promise(() => {}))
+  const choice = effectScope().run(useEquipmentChoice)!
+  await choice.open()
+  choice.text.value = '号梯'
+  expect(choice.rows.value).toEqual([listed[1]])
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([choice.busy.value, choice.rows.value]).toEqual([true, [listed[1]]])
 })

@@ -14,10 +14,13 @@ import type { OfflineData } from './offline-data'
 const log = (text: string, error: unknown) =>
   writeLog('error', 'pages/profile/profile', `[Profile] ${text}`, error)
 
-export async function askToSignOut(): Promise<void> {
+/** Unsent work waits on this phone, which may go to somebody else now. */
+export async function askToSignOut(offline: OfflineData): Promise<void> {
+  const count = offline.offlineCount.value
+  const message = [t('profile.logoutConfirm'), count && t('profile.logoutUnsent', { count })]
   const answer = await confirm({
     title: t('profile.logout'),
-    message: t('profile.logoutConfirm'),
+    message: message.filter(Boolean).join('\n'),
     danger: true,
   })
   if (answer === false) return
