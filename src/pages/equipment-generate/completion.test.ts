@@ -124,6 +124,22 @@ it('takes components for made when the server has them, whatever became of its a
   vi.useRealTimers()
 })
 
+it('doesn’t number anew what the server may have made already', async () => {
+  const { state, close } = await open()
+  api.getEquipments.mockResolvedValue([{ equipment_id: 'EQ1-K-07', component_kind: 'K' }])
+  let answer!: (reply: object) => void
+  api.apiRequest.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  await state.changeGenerateMode('create_all')
+  for (const row of state.rows.value) Object.assign(row, { edit_type: 'A', edit_model: 'A-1' })
+  api.apiRequest.mockRejectedValueOnce(noAnswer)
+  const done = state.generate()
+  answer(leaves)
+  await done
+  await flushPromises()
+  expect(state.rows.value.map(({ code }) => code)).toEqual(['EQ1-K-01', 'EQ1-K-02'])
+  close()
+})
+
 it('tells what stands in the way of a deletion, and asks for a new component after one', async () => {
   api.getEquipments.mockResolvedValue([{ equipment_id: 'EQ1-K-05', component_kind: 'K' }])
   const { state, close } = await open()

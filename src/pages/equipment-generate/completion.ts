@@ -13,7 +13,7 @@ import { toast } from '@/platform/toast'
 import { path } from '@/utils/address'
 import { apiRequest } from '@/utils/api'
 import { readViewMode, returnToEquipment } from '@/utils/equipment-screen'
-import { failureText } from '@/utils/failure'
+import { failureText, isRefusal, statusOf } from '@/utils/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/markers'
@@ -66,6 +66,8 @@ export function useCompletion(page: Page<'equipment-generate'>) {
   const rows = ref<GenerateDiffRow[]>([])
   /** The user has worked on the plan. */
   const isChanged = ref(false)
+  /** The server may have made these: numbered anew, they would be made twice. */
+  let isSent = false
   const models = useModels()
 
   // What hardly ever changes is read once.
@@ -93,17 +95,21 @@ export function useCompletion(page: Page<'equipment-generate'>) {
     const family = source.value.value?.family
     if (!family) return
     rows.value = buildDiff(family, mode.value, typeOf)
-    isChanged.value = false
+    isChanged.value = isSent = false
     for (const row of rows.value) if (isNew(row)) void fillModel(row)
   }
 
   const leave = () => returnToEquipment(returnTo, basis.value?.root.equipment_id ?? id)
 
+  let planned: Basis | undefined
   async function read(how: 'load' | 'renew'): Promise<void> {
     const found = await source[how]()
     if (!found) return
     if (found.family) {
-      if (!isChanged.value) build()
+      // The plan of another tenant's equipment isn't one of this.
+      const isOther = planned !== found.basis
+      if (isOther || !(isChanged.value || isSent)) build()
+      planned = found.basis
       return
     }
     await untilOnTop(page)
@@ -133,6 +139,7 @@ export function useCompletion(page: Page<'equipment-generate'>) {
     const { equipment_id } = basis.value!.root
     const body = generationBody(rows.value, mode.value)
     const codes = body.only_codes
+    isSent = true
     try {
       const { created, skipped } = await write(
         JSON.stringify(body),
@@ -152,6 +159,7 @@ export function useCompletion(page: Page<'equipment-generate'>) {
       toast(t('equipmentForm.generateSuccess', numbers), { duration: 2000 })
       return true
     } catch (error) {
+      if (isRefusal(statusOf(error))) isSent = false
       writeLog('warn', 'pages/equipment-generate', '[Equipment] components not generated:', error)
       const title = t('equipmentForm.generateFailed')
       void tell(failureText(error, { server: true, fallback: title })!, title)
@@ -194,11 +202,11 @@ export function useCompletion(page: Page<'equipment-generate'>) {
     isChanged,
     loading: source.loading,
     error: source.error,
-    failed: computed(() => source.failed.value && !source.value.value),
+    failed: computed(() => source.failed.value && !source.value.value && !source.loading.value),
     load,
     leave,
     async changeGenerateMode(next: GenerateMode) {
-      if (next === mode.value || deletion.deleting.value) return
+      if (next === mode.value || deletion.deleting.value || generation.busy.value) return
       if (isChanged.value && !(await askToDiscard())) return
       isChanged.value = false
       mode.value = next
@@ -226,7 +234,9 @@ export function useCompletion(page: Page<'equipment-generate'>) {
     deleting: deletion.deleting,
     deleteExisting: (row: GenerateDiffRow) => deletion.remove({ equipment_id: row.code, name: row.name }),
     generating: generation.busy,
-    canGenerate: computed(() => created.value.length > 0 && !isFilling.value && !deletion.deleting.value),
+    canGenerate: computed(
+      () => Boolean(basis.value) && created.value.length > 0 && !isFilling.value && !deletion.deleting.value,
+    ),
     generate,
   }
 }

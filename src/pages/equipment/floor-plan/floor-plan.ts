@@ -85,6 +85,7 @@ export function useFloorPlan(screen: EquipmentScreen) {
     hasPlace,
     /** Undefined as long as it isn't known. */
     plan: source.value,
+    loading: source.loading,
     older: source.older,
     located: computed(() => (source.value.value?.equipment ?? []).filter(screen.passes)),
     view,

@@ -121,7 +121,8 @@ describe('the map', () => {
     const { filters, map } = open()
     vi.mocked(api.getGISEquipments).mockRejectedValueOnce(new Error('offline'))
     await map.load()
-    expect(map.isUnknown.value).toBe(true)
+    const found: Equipment = { equipment_id: 'X', name: 'X', gps_latitude: 31, gps_longitude: 121 }
+    expect([map.focus(found), map.isUnknown.value]).toEqual([false, true])
 
     vi.mocked(api.getGISEquipments).mockResolvedValueOnce({
       features: [feature('A', 121, 31), feature('B', 121.2, 31.2), feature('C'), feature('D', 0, 0)],
@@ -138,8 +139,13 @@ describe('the map', () => {
     vi.mocked(api.getGISEquipments).mockRejectedValueOnce(new Error('offline'))
     await map.renew()
     expect(map.shown.value).toHaveLength(1)
+    map.select(map.shown.value[0]!)
     map.drop({ equipment_id: 'A' })
     expect(map.shown.value).toHaveLength(0)
+
+    filters.locationId = 'elsewhere'
+    await map.load()
+    expect(map.selected.value).toBeNull()
   })
 
   it('goes to the phone by itself only as long as nothing else has its place on it', async () => {

@@ -54,6 +54,8 @@ export function useEquipmentMap(screen: EquipmentScreen) {
   watch(
     source.value,
     (found, before) => {
+      // It may lie outside of what is asked for now.
+      if (!found) selected.value = null
       // What nobody asked for leaves the map to the user.
       if (!found || isMoved || (before && !source.loading.value)) return
       isListOpen.value = shown.value.length > 0
@@ -98,6 +100,8 @@ export function useEquipmentMap(screen: EquipmentScreen) {
       if (left) source.set(left)
     },
     focus(record) {
+      // Alone on the map it would read as if there were no others.
+      if (source.failed.value && !source.value.value) return false
       if (!positionOf(record)) {
         toast(t('equipment.mapNoGpsSubtitle'))
         return false
