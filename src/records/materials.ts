@@ -1,7 +1,7 @@
 /** Spare parts booked on orders, past the many forms in which their records arrive. */
 import type { MaterialRecord, OfflineRequest } from '@/types'
 import { readTime } from '@/utils/format'
-import { firstOf, firstText, isRecord, readList } from '@/utils/replies'
+import { firstOf, firstText, isRecord, readList, timeFields } from '@/utils/replies'
 
 type Row = Record<string, unknown>
 
@@ -35,7 +35,6 @@ const quantityFields = [
   'appliedQuantity',
 ]
 const batchFields = ['batch_no', 'batchNo', 'batch', 'lot_no', 'lotNo']
-const timeFields = ['created_at', 'createdAt', 'timestamp', 'created', 'record_time']
 
 /** A record may be flat, hold its part in `part`, or hold its line in `items`. */
 function readMaterial(record: Row): MaterialRecord {

@@ -2,13 +2,12 @@
 import { serverAhead } from '@/platform/server-clock'
 import type { Attempt, OfflineRequest, SentWrite, User } from '@/types'
 import { readTime } from './format'
-import { firstText } from './replies'
+import { firstText, timeFields } from './replies'
 
 type Values = Record<string, unknown>
 type Span = readonly [from: number, to: number]
 
 const personFields = ['created_by', 'user_id', 'operator_id', 'created_by_name', 'user_name', 'operator']
-const timeFields = ['created_at', 'createdAt', 'timestamp', 'created', 'record_time']
 
 const isSame = (one: unknown, other: unknown) =>
   typeof one === 'number' || typeof other === 'number'

@@ -42,6 +42,9 @@ export function firstOf(record: unknown, fields: readonly string[], mode: FieldM
 export const firstText = (record: unknown, fields: readonly string[]): string =>
   String(firstOf(record, fields, 'filled') ?? '')
 
+/** When a record was made. */
+export const timeFields = ['created_at', 'createdAt', 'timestamp', 'created', 'record_time']
+
 /** The number of all rows, undefined when the reply doesn't tell it. */
 export function readTotal(
   reply: unknown,
