@@ -56,7 +56,8 @@ async function recall(): Promise<UserWorkStats | undefined> {
 }
 
 export function useWorkStats() {
-  const userStats = shallowRef(none)
+  /** Undefined as long as nobody could tell. */
+  const userStats = shallowRef<UserWorkStats>()
   const latest = useLatest()
   async function loadUserStats(): Promise<void> {
     const isCurrent = latest.start()
