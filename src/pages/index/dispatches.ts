@@ -1,6 +1,7 @@
 /** How many dispatches from other tenants wait for an answer. */
 import { readonly, ref } from 'vue'
 import { useLatest } from '@/composables/latest'
+import { useTenantChange } from '@/composables/screen'
 import { getPendingCrossTenantDispatches } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { readList } from '@/utils/replies'
@@ -22,6 +23,8 @@ export const countWaiting = (dispatches: readonly Dispatch[]): number =>
 export function useDispatchCount() {
   const count = ref(0)
   const latest = useLatest()
+  // Those of another tenant would stand as this one's where nobody can be asked.
+  useTenantChange(() => (count.value = 0))
   return {
     count: readonly(count),
     async load(): Promise<void> {
