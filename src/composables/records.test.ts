@@ -180,6 +180,23 @@ describe('useSop', () => {
     await late
     expect(viewer.value.visible).toBe(false)
   })
+
+  it('keeps read documents for the cellar, but not for who may no longer see them', async () => {
+    const order = { work_order_id: 'WO-9', equipment_id: 'E9', type: 'repair' }
+    const { viewer, openOrder } = useSop()
+    const shown = async () => {
+      await openOrder(order)
+      return [viewer.value.items.length, viewer.value.older]
+    }
+    vi.mocked(api.matchSopLinks).mockResolvedValue({ items: [{ link_id: 'L' }] })
+    expect(await shown()).toEqual([1, false])
+    vi.mocked(api.matchSopLinks).mockRejectedValue(refusal())
+    expect(await shown()).toEqual([1, true])
+    vi.mocked(api.matchSopLinks).mockRejectedValue(refusal(403))
+    expect(await shown()).toEqual([0, false])
+    vi.mocked(api.matchSopLinks).mockRejectedValue(refusal())
+    expect(await shown()).toEqual([0, false])
+  })
 })
 
 describe('sendOrQueue', () => {

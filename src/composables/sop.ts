@@ -6,7 +6,11 @@ import { translate } from '@/utils/i18n'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { writeLog } from '@/utils/log'
 import { findOrder } from '@/records/orders'
+import { isRefusal, statusOf } from '@/utils/failure'
+import { keepReply, keptReply } from '@/utils/offline-copies'
+import { currentOwner } from '@/utils/owner'
 import { can } from '@/utils/permissions'
+import { within } from '@/utils/within'
 import { useLatest } from './latest'
 
 /** A document as the server matched it; the viewer reads its many fields. */
@@ -26,6 +30,8 @@ export interface SopViewer {
   visible: boolean
   loading: boolean
   error: string
+  /** Nobody could ask: some are as they were read last. */
+  older: boolean
   title: string
   /** One block an order, in place of one list. */
   batchMode: boolean
@@ -63,6 +69,7 @@ const closed = (): SopViewer => ({
   visible: false,
   loading: false,
   error: '',
+  older: false,
   title: '',
   batchMode: false,
   items: [],
@@ -100,14 +107,15 @@ export function useSop(): Sop {
     viewer: readonly(viewer) as Readonly<Ref<SopViewer>>,
     async openOrder(order, { titleId = order.work_order_id ?? '', complete } = {}) {
       if (!canViewSop()) return
-      const load = async () => ({
-        items: await findDocuments(complete ? await completed(order, complete) : order),
-      })
+      const load = async () => findDocuments(complete ? await completed(order, complete) : order)
       await open(titleOf(titleId), false, load, loadFailed)
     },
     async openGroup(orders, titleId) {
       if (!canViewSop() || orders.length === 0) return
-      const load = async () => ({ batchGroups: await Promise.all(orders.map(blockOf)) })
+      const load = async () => {
+        const blocks = await Promise.all(orders.map(blockOf))
+        return { batchGroups: blocks.map(({ block }) => block), older: blocks.some(({ older }) => older) }
+      }
       await open(titleOf(titleId), true, load, loadFailed)
     },
     openWith: (title, load, failed) => open(title, false, load, failed),
@@ -131,25 +139,49 @@ async function completed(order: WorkOrder, use: (order: WorkOrder) => void): Pro
   }
 }
 
-async function findDocuments(order: WorkOrder): Promise<SopItem[]> {
-  const reply = await matchSopLinks({
-    equipment_id: order.equipment_id || undefined,
-    work_order_type: order.type || undefined,
+interface Found {
+  items: SopItem[]
+  older: boolean
+}
+
+/** Nobody waits longer for a silent server when the documents are on the phone. */
+const patience = 4000
+
+/** What was read before stays there for the cellar: somebody may need it to lock a machine out. */
+async function findDocuments({ equipment_id, type }: WorkOrder): Promise<Found> {
+  const owner = currentOwner()
+  const name = `sop ${JSON.stringify([equipment_id, type])}`
+  const answer = matchSopLinks({
+    equipment_id: equipment_id || undefined,
+    work_order_type: type || undefined,
+  }).then((reply): Found => {
+    const items = Array.isArray(reply?.items) ? reply.items : []
+    keepReply(name, items, owner)
+    return { items, older: false }
   })
-  return Array.isArray(reply?.items) ? reply.items : []
+  try {
+    return await within(patience, answer)
+  } catch (error) {
+    // Who may no longer see them doesn't see the older ones either.
+    if (isRefusal(statusOf(error))) keepReply(name, undefined, owner)
+    const known = isRefusal(statusOf(error)) ? undefined : await keptReply<SopItem[]>(name, owner)
+    // That there were none may have changed.
+    return known?.length ? { items: known, older: true } : answer
+  }
 }
 
 /** An order whose documents can't be read says so beside the others. */
-async function blockOf(order: WorkOrder): Promise<SopBlock> {
-  const items = await findDocuments(order).catch((error: unknown) => {
+async function blockOf(order: WorkOrder): Promise<{ block: SopBlock; older: boolean }> {
+  const found = await findDocuments(order).catch((error: unknown) => {
     writeLog('warn', 'composables/sop', '[SOP] not loaded:', order.work_order_id, error)
     return null
   })
-  return {
+  const block = {
     work_order_id: order.work_order_id,
     title: order.title ?? '',
     equipment_name: localizedEquipmentName(order),
-    items: items ?? [],
-    failed: !items,
+    items: found?.items ?? [],
+    failed: !found,
   }
+  return { block, older: found?.older ?? false }
 }
