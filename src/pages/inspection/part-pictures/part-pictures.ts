@@ -32,6 +32,8 @@ export function usePartPictures({ order, addPart }: InspectionCore) {
     read: () => pictures.value.value,
     show(kept) {
       if (kept) pictures.set(kept as PartPicture[])
+      // The next crane of a group may be of another model.
+      else pictures.clear()
     },
     // Those of a model don't change during an inspection.
     load: () => (pictures.value.value && !pictures.failed.value ? undefined : pictures.renew()),
