@@ -1,10 +1,12 @@
 import { expect, it, vi } from 'vitest'
+import { openQuestion } from '@/composables/confirm'
 import { apiRequest } from '@/utils/api'
 import { readChecklistItem } from '../checklist/reading'
 import { useMeterReading } from './meter'
-import { fillIn } from './speech'
+import { fillIn, useSpeech } from './speech'
 
 vi.mock('@/platform/images', () => ({ pick: async () => ['local://1/meter.jpg'] }))
+vi.mock('@/platform/recorder', () => ({ start: async () => {}, stop: async () => 'local://1/note.wav' }))
 vi.mock('@/platform/files', async (original) => ({
   ...(await original<object>()),
   read: async () => 'AAAA',
@@ -41,4 +43,26 @@ it('never fills in an item whose reading came after it was closed', async () => 
   await choose('camera')
   apply()
   expect([item.result_value, state.item]).toEqual(['0', null])
+})
+
+it('shows what was said for an item that was closed meanwhile, and listens for the next one at once', async () => {
+  vi.useFakeTimers()
+  const { state, openVoiceForItem, press, release, close } = useSpeech()
+  let answer!: (reply: unknown) => void
+  vi.mocked(apiRequest).mockReturnValueOnce(new Promise((resolve) => (answer = resolve as never)))
+  const [first, next] = [numeric(), numeric()]
+  openVoiceForItem(first)
+  press()
+  await vi.advanceTimersByTimeAsync(200)
+  release()
+  close()
+  openVoiceForItem(next)
+  expect(state.status).toBe('idle')
+  // Longer than anybody waits for it.
+  await vi.advanceTimersByTimeAsync(31_000)
+  answer({ text: '23.5' })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(openQuestion.value?.message).toBe('23.5')
+  expect([first.result_value, next.result_value]).toEqual([numeric().result_value, numeric().result_value])
+  vi.useRealTimers()
 })

@@ -97,6 +97,7 @@ export function useMeterReading() {
         state.photo = photo
       } catch (error) {
         log('no picture', error)
+        if (state.item !== item) return
         Object.assign(state, { status: 'error', error: t('inspection.getImageFailed') })
         return
       }

@@ -1,6 +1,7 @@
 /** Writes down what somebody says for an item. */
 import { computed, reactive } from 'vue'
 import { confirm } from '@/composables/confirm'
+import { useLatest } from '@/composables/latest'
 import { useTimer } from '@/composables/screen'
 import { read } from '@/platform/files'
 import * as recorder from '@/platform/recorder'
@@ -63,6 +64,7 @@ export function useSpeech() {
     status: 'idle' as 'idle' | 'recording' | 'processing',
   })
   const timer = useTimer()
+  const latest = useLatest()
   let cancelPress = () => {}
 
   async function record(): Promise<void> {
@@ -76,24 +78,30 @@ export function useSpeech() {
     }
   }
 
+  /** What was said for an item that is closed by now isn't lost. */
+  function show(text: string): void {
+    if (text) void confirm({ title: t('inspection.ocrResult'), message: text, cancel: false })
+  }
+
   async function recognize(): Promise<void> {
     const { item } = state
+    const isOpen = latest.start()
     state.status = 'processing'
+    const transcription = transcribe()
     try {
-      const text = await within(patience, transcribe(), t('inspection.recognitionTimeout'))
-      const isOpen = state.item === item && item !== null
+      const text = await within(patience, transcription, t('inspection.recognitionTimeout'))
       if (!text) say('noVoiceContent')
-      else if (isOpen) {
+      else if (isOpen() && item) {
         fillIn(item, text)
         state.item = null
-      }
-      // Closed meanwhile: what was said is shown, not lost.
-      else await confirm({ title: t('inspection.ocrResult'), message: text, cancel: false })
+      } else show(text)
     } catch (error) {
+      // Given up on, it may still come.
+      transcription.then(show, () => {})
       writeLog('warn', 'pages/inspection', '[Voice] not recognised:', error)
       showSizedToast(failureText(error, { server: true, fallback: t('inspection.voiceTranscribeFailed') })!)
     } finally {
-      state.status = 'idle'
+      if (latest.isLast(isOpen)) state.status = 'idle'
     }
   }
 
@@ -116,7 +124,8 @@ export function useSpeech() {
     release,
     close(): void {
       release()
-      state.item = null
+      latest.drop()
+      Object.assign(state, { item: null, status: 'idle' })
     },
   }
 }
