@@ -55,6 +55,8 @@ export function mergeFiles(...lists: unknown[]): OrderFile[] {
   return [...files.values()]
 }
 
+/** By its type, else by the ending of its name; a name without one leaves it to the address. */
 export const isImage = (file: OrderFile): boolean =>
-  /^image\//i.test(firstText(file, ['content_type', 'mime_type', 'file_type'])) ||
-  /\.(?:jpe?g|png|gif|webp|bmp)(?:$|[?#])/i.test(file.filename)
+  /^(?:image\b|(?:jpe?g|png|gif|webp|bmp)$)/i.test(
+    firstText(file, ['content_type', 'mime_type', 'file_type']),
+  ) || /\.(?:jpe?g|png|gif|webp|bmp)(?:$|[?#])/i.test(/\.\w+$/.test(file.filename) ? file.filename : file.url)

@@ -49,8 +49,8 @@ export function useSmartAlerts({ order, addPart }: InspectionCore) {
     /** The one whose details are open. */
     shown,
     /** Only here: it comes back with the next load. */
-    dismiss({ alert_id }: SmartAlert): void {
-      alerts.set(all.value.filter((one) => one.alert_id !== alert_id))
+    dismiss(alert: SmartAlert): void {
+      alerts.set(all.value.filter((one) => one !== alert))
       showSizedToast(t('inspection.alertDismissed'))
     },
   }

@@ -23,8 +23,8 @@ export function useArchive({ current, order }: InspectionCore) {
   /** What was asked for later than the order, with whose it is. */
   const found = ref({ id: '', url: '' })
   const { busy, run } = useBusy()
-  const url = computed(() =>
-    found.value.id === current.value?.id ? found.value.url : archiveIn(order.value),
+  const url = computed(
+    () => (found.value.id === current.value?.id && found.value.url) || archiveIn(order.value),
   )
 
   return {

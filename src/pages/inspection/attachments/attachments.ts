@@ -78,15 +78,16 @@ export function useAttachments({ current, readOnly, addPart }: InspectionCore) {
     try {
       const added = filesIn([await uploadWorkOrderFile(inspection.id, photo, 'inspection_attachment')].flat())
       showSizedToast({ title: t('inspection.uploadSuccess'), icon: 'success' })
-      if (inspection === current.value) files.set(mergeFiles(added, files.value.value))
+      // Beside files that could not be read, the new one would look like the only one.
+      if (inspection === current.value && files.value.value) files.set(mergeFiles(added, files.value.value))
     } catch (error) {
       log('attachment not sent:', inspection.id, error)
       showSizedToast(failureText(error, { server: true, fallback: failed })!)
-      return
     } finally {
       end()
     }
-    if (inspection === current.value) await read('renew')
+    // Also after a failure: only the reply may have been lost. The next photo doesn't wait for it.
+    if (inspection === current.value) void read('renew')
   }
 
   return {
