@@ -24,8 +24,17 @@ it.each([
   expect(extractSpokenText(reply)).toBe(text)
 })
 
-it('finds a spoken number with its sign', () => {
-  expect(['零下 -3.5 度', '大约23.5', '没有'].map(firstNumber)).toEqual(['-3.5', '23.5', ''])
+it.each([
+  ['零下 -3.5 度', '-3.5'],
+  ['负3.5度', '-3.5'],
+  ['零下12度', '-12'],
+  ['Minus 4', '-4'],
+  ['压力 1,250.5', '1250.5'],
+  ['3,5', '3'],
+  ['大约23.5', '23.5'],
+  ['没有', ''],
+])('finds the number that was said in %j', (text, value) => {
+  expect(firstNumber(text)).toBe(value)
 })
 
 it('names the format of a recording', () => {

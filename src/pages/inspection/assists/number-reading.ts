@@ -1,8 +1,15 @@
 /** What a photographed meter and a spoken note say. */
 import { firstOf, isRecord } from '@/utils/replies'
 
+/** A sign may be a word, as people say it, and thousands may be set apart. */
+const numberIn =
+  /(?<minus>[-−－]|(?:负|零下|minus|マイナス)\s*)?(?<digits>(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d+)?)/i
+
 /** The first number in a text, with its sign; '' without one. */
-export const firstNumber = (text: string): string => /-?\d+(?:\.\d+)?/.exec(text)?.[0] ?? ''
+export function firstNumber(text: string): string {
+  const { minus, digits } = numberIn.exec(text)?.groups ?? {}
+  return digits ? `${minus ? '-' : ''}${digits.replaceAll(',', '')}` : ''
+}
 
 const joined = (list: unknown): string =>
   Array.isArray(list)
