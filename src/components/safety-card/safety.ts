@@ -8,19 +8,20 @@ const listOf = (value: unknown): string[] =>
     .map((entry) => (entry === null || entry === undefined ? '' : String(entry).trim()))
     .filter(Boolean)
 
+/** Several in one text are told apart. */
+export const entriesOf = (value: unknown): string[] =>
+  listOf(typeof value === 'string' ? value.split(/[\n\r,，、；;]/) : value)
+
 /** In Chinese the plain field goes first, else the entry of the language; what is only there in another one is shown so. */
-function localized(order: WorkOrder, field: string, locale: Locale): string[] {
-  const plain = listOf(order[field])
+function localized(order: WorkOrder, field: string, locale: Locale, read = listOf): string[] {
+  const plain = read(order[field])
   const map = order[`${field}_i18n`]
   if (!isRecord(map)) return plain
-  const chinese = [map.zh, map['zh-CN']].map(listOf).find((list) => list.length) ?? []
-  const own = locale === 'zh-CN' ? [] : listOf(map[locale])
-  const others = Object.values(map).map(listOf)
+  const chinese = [map.zh, map['zh-CN']].map(read).find((list) => list.length) ?? []
+  const own = locale === 'zh-CN' ? [] : read(map[locale])
+  const others = Object.values(map).map(read)
   return [own, plain, chinese, ...others].find((list) => list.length) ?? []
 }
-
-export const riskCategories = (value: unknown): string[] =>
-  listOf(typeof value === 'string' ? value.split(/[\n\r,，、；;]/) : value)
 
 export interface Safety {
   level: string
@@ -29,13 +30,13 @@ export interface Safety {
 
 /** Null when nothing was said. */
 export function safetyOf(order: WorkOrder, locale: Locale): Safety | null {
-  const tags = (key: string, field: string) => ({ key, tags: localized(order, field, locale) })
+  const tags = (key: string, field: string) => ({ key, tags: localized(order, field, locale, entriesOf) })
   const text = (key: string, field: string) => ({ key, text: localized(order, field, locale).join('\n') })
   const level = String(order.risk_level ?? '').trim()
   const sections = [
     {
       key: 'riskCategories',
-      tags: riskCategories(order.risk_categories).map((each) => riskCategory.tag(each).text),
+      tags: entriesOf(order.risk_categories).map((each) => riskCategory.tag(each).text),
     },
     tags('requiredPpe', 'required_ppe'),
     text('safetyNotes', 'safety_notes'),

@@ -2,7 +2,7 @@ import { describe, expect, it, test } from 'vitest'
 import type { WorkOrder } from '@/types'
 import { isImage, mergeFiles } from '@/records/files'
 import { closedOrder } from './order'
-import { riskCategories, safetyOf } from '@/components/safety-card/safety'
+import { entriesOf, safetyOf } from '@/components/safety-card/safety'
 
 const order = (fields: object): WorkOrder => ({ work_order_id: 'WO-1', ...fields })
 
@@ -37,7 +37,7 @@ test.each([
 describe('safety demands', () => {
   const sent = order({
     risk_categories: '电气作业，hot-work; Work at Height',
-    required_ppe: 'Helmet',
+    required_ppe: 'Helmet, gloves',
     required_ppe_i18n: { ja: 'ヘルメット' },
     safety_notes: '断电',
     safety_notes_i18n: { en: 'Cut the power' },
@@ -47,13 +47,13 @@ describe('safety demands', () => {
     Object.fromEntries(safetyOf(sent, locale)!.sections.map(({ key, tags, text }) => [key, text ?? tags]))
 
   it('are read from lists and single texts, in the language or in any that has them', () => {
-    expect(riskCategories(sent.risk_categories)).toEqual(['电气作业', 'hot-work', 'Work at Height'])
+    expect(entriesOf(sent.risk_categories)).toEqual(['电气作业', 'hot-work', 'Work at Height'])
     expect(said('ja')).toMatchObject({
       requiredPpe: ['ヘルメット'],
       safetyNotes: '断电',
       affectedSystems: ['Line 2'],
     })
-    expect(said('en')).toMatchObject({ requiredPpe: ['Helmet'], safetyNotes: 'Cut the power' })
+    expect(said('en')).toMatchObject({ requiredPpe: ['Helmet', 'gloves'], safetyNotes: 'Cut the power' })
     expect(said('zh-CN')).toMatchObject({ safetyNotes: '断电', affectedSystems: ['Line 2'] })
   })
 
