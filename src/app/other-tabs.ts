@@ -2,7 +2,7 @@
 import * as bus from '@/platform/bus'
 import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
-import { getStoredUserId, userIdIn } from '@/utils/current-user'
+import { getStoredUserId, userIdIn } from '@/utils/session/current-user'
 import { openHome } from '@/entry/deep-link'
 import { writeLog } from '@/utils/log'
 import { MobileTenant } from '@/utils/mobile-tenant'

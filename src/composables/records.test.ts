@@ -3,12 +3,12 @@ import { effectScope, shallowRef } from 'vue'
 import * as store from '@/platform/store'
 import type { FavoriteTarget } from '@/types'
 import * as api from '@/utils/api'
-import { resolveRecordId, resubmit, submitAgain, withdraw } from './approvals'
-import { openBatchInspection, runEach } from './batch'
-import { useFavorite } from './favorite'
+import { resolveRecordId, resubmit, submitAgain, withdraw } from './approvals/approvals'
+import { openBatchInspection, runEach } from './writing/batch'
+import { useFavorite } from './equipment/favorite'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { pendingRows, sendOrQueue } from './offline-queue'
-import { useSop } from './sop'
+import { pendingRows, sendOrQueue } from './writing/offline-queue'
+import { useSop } from './documents/sop'
 
 const push = vi.hoisted(() => vi.fn())
 vi.mock('@/platform/pages', async (original) => ({ ...(await original<object>()), push }))

@@ -5,14 +5,17 @@ import * as store from '@/platform/store'
 import { toast } from '@/platform/toast'
 import { deepLinkTarget, handleDeepLink, parseDeepLink } from './deep-link'
 import { setLocale } from '@/utils/i18n'
-import { apiRequest, RequestError } from '@/utils/request'
+import { apiRequest, RequestError } from '@/utils/server/request'
 
 vi.mock('@/platform/toast', () => ({ toast: vi.fn() }))
 vi.mock('@/platform/pages', async (original) => ({
   ...(await original<object>()),
   push: vi.fn(async () => {}),
 }))
-vi.mock('@/utils/request', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
+vi.mock('@/utils/server/request', async (original) => ({
+  ...(await original<object>()),
+  apiRequest: vi.fn(),
+}))
 
 beforeAll(async () => void (await setLocale('zh-CN')))
 

@@ -7,14 +7,14 @@ import * as bus from '@/platform/bus'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import type { Notification } from '@/types'
-import { path } from '@/utils/address'
-import { getStoredUserName } from '@/utils/current-user'
+import { path } from '@/utils/server/address'
+import { getStoredUserName } from '@/utils/session/current-user'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { openNotificationsWithTarget } from '@/notices/hand-over'
 import { withNotificationKeys } from '@/notices/notification-text'
-import { apiRequest } from '@/utils/request'
-import { storedToken } from '@/utils/session-headers'
+import { apiRequest } from '@/utils/server/request'
+import { storedToken } from '@/utils/session/session-headers'
 
 export interface DeepLinkTarget {
   businessType: string

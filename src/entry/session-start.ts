@@ -5,7 +5,7 @@
 import { isFailure } from '@/platform/failures'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
-import { isAtSignIn } from '@/utils/current-user'
+import { isAtSignIn } from '@/utils/session/current-user'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'

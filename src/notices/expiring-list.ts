@@ -1,7 +1,7 @@
 /** Short-lived notes about a user, newest first. */
 import * as store from '@/platform/store'
 import type { ApprovalNoticeSuppression } from '@/types'
-import { getStoredUserId, getStoredUserName } from '@/utils/current-user'
+import { getStoredUserId, getStoredUserName } from '@/utils/session/current-user'
 import { writeLog } from '@/utils/log'
 
 interface Entries {

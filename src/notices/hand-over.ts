@@ -3,7 +3,7 @@ import * as bus from '@/platform/bus'
 import { isFailure } from '@/platform/failures'
 import * as pages from '@/platform/pages'
 import { switchToMainTab, tellUnopened } from '@/utils/main-tab'
-import { putOnce } from '@/utils/markers'
+import { putOnce } from '@/utils/navigation/markers'
 import { groupedWorkOrderTarget, type Notice } from './subject'
 
 /** Opens the group on the workbench; false when the notice names none. */

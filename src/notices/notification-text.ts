@@ -7,7 +7,7 @@ import * as store from '@/platform/store'
 import { system } from '@/platform/system'
 import type { Notification, NotificationTextKeys } from '@/types'
 import { labelled, translate } from '@/utils/i18n'
-import { isRecord } from '@/utils/replies'
+import { isRecord } from '@/utils/server/replies'
 import { asText as text } from '@/vocabulary/word'
 
 type Fields = Record<string, unknown>

@@ -10,7 +10,7 @@ import { groupedWorkOrderTarget, isDispatchNotice, noticeCategory, subjectOf, ty
 
 const resolveRecordId = vi.hoisted(() => vi.fn(async () => 'R-7'))
 const findGroup = vi.hoisted(() => vi.fn())
-vi.mock('@/composables/approvals', () => ({ resolveRecordId }))
+vi.mock('@/composables/approvals/approvals', () => ({ resolveRecordId }))
 vi.mock('@/records/orders', () => ({ findGroup }))
 vi.mock('@/platform/pages', async (original) => ({
   ...(await original<object>()),

@@ -1,14 +1,14 @@
 /** Where a tapped notice leads. A screen hands in what it opens itself; the rest opens on the screen that knows it. */
-import { resolveRecordId } from '@/composables/approvals'
-import { mayReplaceAll } from '@/composables/unsaved'
+import { resolveRecordId } from '@/composables/approvals/approvals'
+import { mayReplaceAll } from '@/composables/asking/unsaved'
 import { failure, isFailure } from '@/platform/failures'
 import { loading } from '@/platform/loading'
 import * as pages from '@/platform/pages'
 import { findGroup } from '@/records/orders'
-import { isRefusal, kindOf, statusOf } from '@/utils/failure'
+import { isRefusal, kindOf, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { setMainTabSource, switchToMainTab } from '@/utils/main-tab'
-import { putOnce } from '@/utils/markers'
+import { putOnce } from '@/utils/navigation/markers'
 import { openGroupedWorkOrderTarget, openNotificationsWithTarget } from './hand-over'
 import { dispatchView, subjectOf, type Notice, type Subjects } from './subject'
 

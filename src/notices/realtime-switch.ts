@@ -1,5 +1,5 @@
 import { readonly, ref } from 'vue'
-import { useBus } from '@/composables/screen'
+import { useBus } from '@/composables/screen/timers'
 import * as bus from '@/platform/bus'
 import type { Page } from '@/platform/pages'
 import { toast } from '@/platform/toast'

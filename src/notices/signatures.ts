@@ -1,5 +1,5 @@
 /** Which notifications either road has already brought, so that the poll doesn't report them again. */
-import { isRecord } from '@/utils/replies'
+import { isRecord } from '@/utils/server/replies'
 import { asText } from '@/vocabulary/word'
 
 const most = 40

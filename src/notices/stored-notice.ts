@@ -1,7 +1,7 @@
 /** The notice that waits to be shown: one slot, emptied by whoever shows it. */
 import * as store from '@/platform/store'
 import type { TopNotice } from '@/types'
-import { isRecord } from '@/utils/replies'
+import { isRecord } from '@/utils/server/replies'
 
 const key = 'kalvio_workorders_notice'
 

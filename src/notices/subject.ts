@@ -1,6 +1,6 @@
 /** What a notice is about, past the many forms in which servers name it. */
 import type { Notification, PendingGroupTarget, TopNotice } from '@/types'
-import { firstOf, firstText, isRecord } from '@/utils/replies'
+import { firstOf, firstText, isRecord } from '@/utils/server/replies'
 
 /** Notifications, and what was made of them to be shown. */
 export type Notice = Partial<Notification> | TopNotice

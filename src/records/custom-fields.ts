@@ -1,6 +1,6 @@
 /** The fields that a company added to its equipment records: what they are called, and the pictures they hold. */
 import { translate } from '@/utils/i18n'
-import { firstText } from '@/utils/replies'
+import { firstText } from '@/utils/server/replies'
 
 interface Labelled {
   label?: string

@@ -1,7 +1,7 @@
 /** Files that belong to a record, in whatever form the server names them. */
 import type { Attachment } from '@/types'
-import { firstText, readList } from '@/utils/replies'
-import { resolveFileUrl } from '@/utils/server-address'
+import { firstText, readList } from '@/utils/server/replies'
+import { resolveFileUrl } from '@/utils/session/server-address'
 
 const addressFields = ['url', 'file_url', 'fileUrl', 'download_url', 'downloadUrl', 'path']
 

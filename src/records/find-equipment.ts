@@ -1,9 +1,9 @@
 /** Finds an equipment by the words of a scan, an alert, a favourite or a route. */
 import type { Equipment } from '@/types'
 import { getEquipment, getEquipments } from '@/utils/api'
-import { statusOf } from '@/utils/failure'
+import { statusOf } from '@/utils/server/failure'
 import { writeLog } from '@/utils/log'
-import { readList } from '@/utils/replies'
+import { readList } from '@/utils/server/replies'
 import { localizedEquipmentName } from './localized-record'
 
 export interface FindOptions {

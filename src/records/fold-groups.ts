@@ -1,6 +1,6 @@
 /** Lists of work orders in which the orders of one group stand as one card. */
 import type { HierarchyGroup, WorkOrder } from '@/types'
-import { readTime } from '@/utils/format'
+import { readTime } from '@/utils/text/format'
 import { asText as text } from '@/vocabulary/word'
 import { rootEquipmentName } from './orders'
 

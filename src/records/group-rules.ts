@@ -1,7 +1,7 @@
 /** What a group of orders may do, judged by its orders: they have a status each, the group has none of its own. */
 import type { ApprovalStep, HierarchyGroup, WorkOrder } from '@/types'
 import { translate } from '@/utils/i18n'
-import { firstOf } from '@/utils/replies'
+import { firstOf } from '@/utils/server/replies'
 import { approvalStatus } from '@/vocabulary/approval-status'
 import { isGroupInspection } from '@/vocabulary/inspection-types'
 import { isDraftCompleted, isRateableInBatch, lifecycleStatus } from '@/vocabulary/order-status'

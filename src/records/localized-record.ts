@@ -1,7 +1,7 @@
 /** Picks the current language's text out of records that carry their texts in several languages. */
 import type { Equipment } from '@/types'
 import { getCurrentLocale } from '@/utils/i18n'
-import { firstText, isRecord } from '@/utils/replies'
+import { firstText, isRecord } from '@/utils/server/replies'
 
 type Row = Record<string, unknown>
 

@@ -1,7 +1,7 @@
 /** Spare parts booked on orders, past the many forms in which their records arrive. */
 import type { MaterialRecord, OfflineRequest } from '@/types'
-import { readTime } from '@/utils/format'
-import { firstOf, firstText, isRecord, readList, timeFields } from '@/utils/replies'
+import { readTime } from '@/utils/text/format'
+import { firstOf, firstText, isRecord, readList, timeFields } from '@/utils/server/replies'
 
 type Row = Record<string, unknown>
 

@@ -3,7 +3,7 @@ import type { GroupStatusSummary, HierarchyGroup, WorkOrder } from '@/types'
 import { drawerStatus, isDraftCompleted } from '@/vocabulary/order-status'
 import { asText } from '@/vocabulary/word'
 import { getHierarchyGroups, getWorkOrder } from '@/utils/api'
-import { storedUser } from '@/utils/current-user'
+import { storedUser } from '@/utils/session/current-user'
 import { translate } from '@/utils/i18n'
 import { localizedEquipmentName, localizedEquipmentType } from './localized-record'
 

@@ -1,16 +1,16 @@
 /** Everything that talks to the server: the request functions, its address, and one function for each endpoint. */
-export * from './endpoints/approvals'
-export * from './endpoints/equipment'
-export * from './endpoints/knowledge'
-export * from './endpoints/materials'
-export * from './endpoints/notifications'
-export * from './endpoints/people'
-export * from './endpoints/procurement'
-export * from './endpoints/reports'
-export * from './endpoints/signatures'
-export * from './endpoints/work-orders'
-export * from './endpoints/workbench'
-export type * from './endpoints/replies'
+export * from './server/endpoints/approvals'
+export * from './server/endpoints/equipment'
+export * from './server/endpoints/knowledge'
+export * from './server/endpoints/materials'
+export * from './server/endpoints/notifications'
+export * from './server/endpoints/people'
+export * from './server/endpoints/procurement'
+export * from './server/endpoints/reports'
+export * from './server/endpoints/signatures'
+export * from './server/endpoints/work-orders'
+export * from './server/endpoints/workbench'
+export type * from './server/endpoints/replies'
 export {
   apiRequest,
   downloadWithRetry,
@@ -20,5 +20,5 @@ export {
   uploadWorkOrderFile,
   type ApiOptions,
   type WorkOrderFileKind,
-} from './request'
-export * from './server-address'
+} from './server/request'
+export * from './session/server-address'

@@ -13,7 +13,7 @@ import * as updater from '@/platform/updater'
 import type { Off, UpdatePrompt } from '@/types'
 import { translate } from './i18n'
 import { writeLog } from './log'
-import { defaultServerAddress } from './server-address'
+import { defaultServerAddress } from './session/server-address'
 
 const promptGapMs = 86_400_000
 const progressGapMs = 200

@@ -3,11 +3,11 @@ import * as database from '@/platform/database'
 import * as store from '@/platform/store'
 import type { OfflineRequest } from '@/types'
 import { OfflineStorage as offline } from './offline-storage'
-import { RequestError } from './request-error'
-import { forgetSession } from './session-headers'
+import { RequestError } from './server/request-error'
+import { forgetSession } from './session/session-headers'
 
 const upload = vi.hoisted(() => vi.fn())
-vi.mock('./request', () => ({ uploadWorkOrderFile: upload }))
+vi.mock('./server/request', () => ({ uploadWorkOrderFile: upload }))
 
 const signIn = (user: string, tenant: string) => {
   store.set('kalvio_user', JSON.stringify({ user_id: user }))

@@ -11,12 +11,12 @@ import {
   tasks,
   templates,
   workOrders,
-} from './offline-copies'
-import * as drafts from './offline-drafts'
-import * as requests from './offline-requests'
-import { sendAgain, syncOfflineRequests } from './offline-sync'
-import { currentOwner } from './owner'
-import { cleanDataForStorage } from './storable'
+} from './offline/copies'
+import * as drafts from './offline/drafts'
+import * as requests from './offline/requests'
+import { sendAgain, syncOfflineRequests } from './offline/sync'
+import { currentOwner } from './session/owner'
+import { cleanDataForStorage } from './offline/storable'
 
 const storageKeys = {
   offlineQueue: 'kalvio_offline_queue',

@@ -1,5 +1,5 @@
 import { computed, nextTick, onScopeDispose, useId, watch, type ComputedRef, type Ref } from 'vue'
-import { useExclusiveOpen, type ExclusiveOpen } from '@/composables/exclusive-open'
+import { useExclusiveOpen, type ExclusiveOpen } from '@/composables/screen/exclusive-open'
 
 export interface DropdownProps {
   /** Shared with other fields, of which at most one is open. */

@@ -1,4 +1,4 @@
-import { askToDiscard, useUnsaved } from '@/composables/unsaved'
+import { askToDiscard, useUnsaved } from '@/composables/asking/unsaved'
 import { useBackCloses } from './layer'
 
 /** For a screen that is a form: what leads back asks first, by its header as well as by the back key. */

@@ -1,6 +1,6 @@
 /** How an order or a group is closed: with a reason, a remark, and photos that follow the close. */
 import type { LocalFile } from '@/types'
-import { statusOf } from '@/utils/failure'
+import { statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { apiRequest, uploadWorkOrderFile } from '@/utils/api'

@@ -1,7 +1,7 @@
 /** A cost line of a work order: what its form holds, what is sent, and what there is to choose from. */
-import { useOptions } from '@/composables/options'
-import { useSureWrite } from '@/composables/sure-write'
-import { path } from '@/utils/address'
+import { useOptions } from '@/composables/reading/options'
+import { useSureWrite } from '@/composables/writing/sure-write'
+import { path } from '@/utils/server/address'
 import {
   addWorkOrderCostItem,
   apiRequest,
@@ -9,10 +9,10 @@ import {
   getSupplierOptions,
   getWorkOrderCostItems,
 } from '@/utils/api'
-import { isRefusal, statusOf } from '@/utils/failure'
-import { todayYmd } from '@/utils/format'
-import { buildOptions } from '@/utils/options'
-import { readList } from '@/utils/replies'
+import { isRefusal, statusOf } from '@/utils/server/failure'
+import { todayYmd } from '@/utils/text/format'
+import { buildOptions } from '@/utils/text/options'
+import { readList } from '@/utils/server/replies'
 import type { costType } from '@/vocabulary/order-forms'
 
 export interface CostLine extends Record<string, unknown> {

@@ -3,7 +3,7 @@ import { computed, reactive, watch } from 'vue'
 import * as store from '@/platform/store'
 import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
-import { readList } from '@/utils/replies'
+import { readList } from '@/utils/server/replies'
 import { writeLog } from '@/utils/log'
 
 interface Branch {

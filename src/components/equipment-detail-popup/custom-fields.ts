@@ -2,8 +2,8 @@
 import type { Fact } from '@/components/base/FactList.vue'
 import { enumerated, getCurrentLocale, translate } from '@/utils/i18n'
 import { attachedPictures, fieldGroupLabel, type CustomField } from '@/records/custom-fields'
-import { groupInOrder } from '@/utils/group-in-order'
-import { isRecord } from '@/utils/replies'
+import { groupInOrder } from '@/utils/text/group-in-order'
+import { isRecord } from '@/utils/server/replies'
 
 export interface CustomGroup {
   label: string

@@ -1,16 +1,16 @@
 /** What the popup says of an equipment. */
 import type { Fact } from '@/components/base/FactList.vue'
 import type { Equipment } from '@/types'
-import { formatTime, readTime, todayYmd, ymd } from '@/utils/format'
+import { formatTime, readTime, todayYmd, ymd } from '@/utils/text/format'
 import { translate as t } from '@/utils/i18n'
 import { equipmentPlace, localizedEquipmentType, pickLocalizedText } from '@/records/localized-record'
-import { firstText } from '@/utils/replies'
+import { firstText } from '@/utils/server/replies'
 import { popupHealth } from '@/vocabulary/equipment-health'
 import { popupEquipment } from '@/vocabulary/equipment-status'
 import type { Tone } from '@/vocabulary/tone'
 import type { Tag } from '@/vocabulary/vocabulary'
 
-export { withoutSymbol } from '@/utils/without-symbol'
+export { withoutSymbol } from '@/utils/text/without-symbol'
 
 export const isComponent = (record: Equipment): boolean =>
   record.__is_structure_child === true ||

@@ -1,9 +1,9 @@
 /** The rows and figures of an equipment's history. */
 import type { HistoryRow, HistoryTab } from '@/composables/overlay-host/equipment-popup'
 import type { HistorySummary } from '@/utils/api'
-import { asWritten, grouped } from '@/utils/format'
+import { asWritten, grouped } from '@/utils/text/format'
 import { getCurrentLocale, translate as t } from '@/utils/i18n'
-import { firstText } from '@/utils/replies'
+import { firstText } from '@/utils/server/replies'
 import { historyStatus } from '@/vocabulary/order-status'
 import type { Tag } from '@/vocabulary/vocabulary'
 

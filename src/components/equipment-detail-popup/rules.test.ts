@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import type { Equipment } from '@/types'
-import { daysAgoYmd, todayYmd } from '@/utils/format'
+import { daysAgoYmd, todayYmd } from '@/utils/text/format'
 import { setLocale } from '@/utils/i18n'
 import { attachedPictures, type CustomField } from '@/records/custom-fields'
 import { customGroups, customText } from './custom-fields'

@@ -1,11 +1,11 @@
 /** Whether a code that somebody gives a new equipment is taken. */
 import { ref } from 'vue'
-import { useLatest } from '@/composables/latest'
-import { scanCode } from '@/composables/scan'
+import { useLatest } from '@/composables/reading/latest'
+import { scanCode } from '@/composables/asking/scan'
 import type { Page } from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { getEquipment } from '@/utils/api'
-import { failureText, statusOf } from '@/utils/failure'
+import { failureText, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import type { EquipmentForm } from './record'
 

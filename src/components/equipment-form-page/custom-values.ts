@@ -1,9 +1,9 @@
 /** The fields that a company added, as the form fills them in: what each holds, what is missing, what is sent. */
 import { attachedPictures, fieldGroupLabel, type CustomField } from '@/records/custom-fields'
-import { groupInOrder } from '@/utils/group-in-order'
+import { groupInOrder } from '@/utils/text/group-in-order'
 import { pickLocalizedText } from '@/records/localized-record'
 import { enumerated, labelled } from '@/utils/i18n'
-import { resolveFileUrl } from '@/utils/server-address'
+import { resolveFileUrl } from '@/utils/session/server-address'
 
 export type Values = Record<string, unknown>
 

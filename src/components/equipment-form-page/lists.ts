@@ -1,7 +1,7 @@
 /** What the form offers to choose from. */
 import { computed } from 'vue'
 import type { SelectOption } from '@/components/base/select-options'
-import { useOptions, type Options } from '@/composables/options'
+import { useOptions, type Options } from '@/composables/reading/options'
 import { pickLocalizedText } from '@/records/localized-record'
 import {
   getCustomerOptions,
@@ -13,8 +13,8 @@ import {
   getManufacturerOptions,
   type ListReply,
 } from '@/utils/api'
-import { buildOptions, categoryFields, flattenTree, type TreeOption } from '@/utils/options'
-import { firstText, readList } from '@/utils/replies'
+import { buildOptions, categoryFields, flattenTree, type TreeOption } from '@/utils/text/options'
+import { firstText, readList } from '@/utils/server/replies'
 
 /** A list by its names in the user's language, where it has any, with places and departments below their parents. */
 const useChoices = (

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it, vi } from 'vitest'
 import type { Equipment } from '@/types'
-import { readViewMode } from '@/utils/equipment-screen'
+import { readViewMode } from '@/utils/navigation/equipment-screen'
 import { ensureTexts } from '@/utils/i18n'
 import {
   equipmentImage,
@@ -14,7 +14,7 @@ import {
 } from './custom-values'
 import { emptyForm, formOf, namesToSend, writeBody } from './record'
 
-vi.mock('@/utils/server-address', async (original) => ({
+vi.mock('@/utils/session/server-address', async (original) => ({
   ...(await original<object>()),
   resolveFileUrl: (path: string) => (path.startsWith('http') ? path : `http://server${path}`),
 }))

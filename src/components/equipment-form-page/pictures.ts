@@ -3,10 +3,10 @@ import { computed, ref } from 'vue'
 import { toast } from '@/platform/toast'
 import type { LocalFile } from '@/types'
 import { resolveFileUrl } from '@/utils/api'
-import { failureText } from '@/utils/failure'
+import { failureText } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
-import { firstText } from '@/utils/replies'
-import { uploadFile } from '@/utils/request'
+import { firstText } from '@/utils/server/replies'
+import { uploadFile } from '@/utils/server/request'
 
 async function send(file: LocalFile): Promise<string> {
   const reply = await uploadFile('/api/v1/upload/equipment-image', file)

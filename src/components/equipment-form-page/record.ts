@@ -1,6 +1,6 @@
 /** What the form holds of an equipment, and what it sends. */
 import type { Equipment, LocalizedText } from '@/types'
-import { firstText } from '@/utils/replies'
+import { firstText } from '@/utils/server/replies'
 
 /** Dates are YYYY-MM-DD when picked, else as they were loaded. */
 export interface EquipmentForm {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { Equipment } from '@/types'
-import { RequestError } from '@/utils/request-error'
+import { RequestError } from '@/utils/server/request-error'
 import { useCreate } from './saving'
 
 const api = vi.hoisted(() => ({

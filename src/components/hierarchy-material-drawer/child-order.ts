@@ -1,5 +1,5 @@
 import type { WorkOrder } from '@/types'
-import { readTime } from '@/utils/format'
+import { readTime } from '@/utils/text/format'
 
 const orderFields = [
   'sort_order',

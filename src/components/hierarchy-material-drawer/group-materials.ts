@@ -1,7 +1,7 @@
 /** Which of a group's orders gets the parts. Without one, the records of all are shown. */
 import { computed, ref, watch, type ComputedRef } from 'vue'
 import { useMaterialForm, type MaterialForm } from '@/components/material-form/material-form'
-import { useBookedMaterials, type BookedMaterials } from '@/composables/booked-materials'
+import { useBookedMaterials, type BookedMaterials } from '@/composables/materials/booked-materials'
 import { newestFirst } from '@/records/materials'
 import type { HierarchyGroup, MaterialRecord, WorkOrder } from '@/types'
 import { inPlanOrder } from './child-order'

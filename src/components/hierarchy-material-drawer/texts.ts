@@ -1,6 +1,6 @@
 import { materialTexts, type MaterialTexts } from '@/components/material-form/texts'
 import { partCode } from '@/components/material-form/parts'
-import { partScanTexts } from '@/composables/scan'
+import { partScanTexts } from '@/composables/asking/scan'
 import { translate } from '@/utils/i18n'
 
 const t = (key: string) => translate(`groupMaterial.${key}`)

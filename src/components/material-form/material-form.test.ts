@@ -1,8 +1,8 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
-import { useBookedMaterials } from '@/composables/booked-materials'
-import { scanCode } from '@/composables/scan'
+import { useBookedMaterials } from '@/composables/materials/booked-materials'
+import { scanCode } from '@/composables/asking/scan'
 import * as database from '@/platform/database'
 import * as store from '@/platform/store'
 import { shownToast } from '@/platform/toast'
@@ -22,7 +22,7 @@ vi.mock('@/utils/api', () => ({
   parseBarcode: vi.fn(),
 }))
 
-vi.mock('@/composables/scan', async (load) => ({ ...(await load<object>()), scanCode: vi.fn() }))
+vi.mock('@/composables/asking/scan', async (load) => ({ ...(await load<object>()), scanCode: vi.fn() }))
 vi.mock('@/utils/mobile-auth', () => ({
   MobileAuth: { get: vi.fn(async () => []), getToken: () => 'token' },
 }))

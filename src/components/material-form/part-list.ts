@@ -1,10 +1,10 @@
 /** The spare parts that a form offers: of the equipment's model or all, of a category, or found by the server. */
 import { computed, proxyRefs, ref, shallowRef } from 'vue'
-import { useSearch, type Search } from '@/composables/search'
-import { findParts, partsOfModel, useStockList } from '@/composables/spare-parts'
+import { useSearch, type Search } from '@/composables/reading/search'
+import { findParts, partsOfModel, useStockList } from '@/composables/materials/spare-parts'
 import type { SparePartOption } from '@/types'
 import { writeLog } from '@/utils/log'
-import { buildOptions, flattenTree, withDescendants } from '@/utils/options'
+import { buildOptions, flattenTree, withDescendants } from '@/utils/text/options'
 import { within } from '@/utils/within'
 import { filterParts, partCode, readParts, type PartFields } from './parts'
 

@@ -1,8 +1,8 @@
 /** Spare parts to choose from: how they arrive, which ones a list keeps, and what a scanned label means. */
-import type { Label } from '@/composables/scan'
+import type { Label } from '@/composables/asking/scan'
 import type { SparePartOption } from '@/types'
-import { matchExact } from '@/utils/match'
-import { firstOf, firstText, readList } from '@/utils/replies'
+import { matchExact } from '@/utils/text/match'
+import { firstOf, firstText, readList } from '@/utils/server/replies'
 import type { Tone } from '@/vocabulary/tone'
 
 export interface PartFields {

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { Label } from '@/composables/scan'
+import type { Label } from '@/composables/asking/scan'
 import { emptyEntry, isComplete, materialBody, shortStock } from './entry'
 import { filterParts, readLabel, readParts, stockTone } from './parts'
 

@@ -1,5 +1,5 @@
 /** What a material form calls its fields and tells its user. */
-import { partScanTexts, type ScanTexts } from '@/composables/scan'
+import { partScanTexts, type ScanTexts } from '@/composables/asking/scan'
 import type { SparePartOption } from '@/types'
 import { translate as t } from '@/utils/i18n'
 import { partCode } from './parts'

@@ -1,7 +1,7 @@
 /** What lists say of an order or a group. A screen hands these to its cards and changes what it says otherwise. */
 import { faBuilding, faCalendar, faTag, faUser, type IconDefinition } from '@fortawesome/free-solid-svg-icons'
 import type { GroupStatusSummary, HierarchyGroup, WorkOrder } from '@/types'
-import { formatTime } from '@/utils/format'
+import { formatTime } from '@/utils/text/format'
 import { translate as t } from '@/utils/i18n'
 import { assignee, assignees, groupTitle } from '@/records/orders'
 import { drawerStatus } from '@/vocabulary/order-status'

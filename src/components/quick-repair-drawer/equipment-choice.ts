@@ -1,16 +1,16 @@
 /** The equipment from which a reported fault's is chosen: pages of all, or what a search finds. */
 import { computed } from 'vue'
-import { usePagedList, type Page } from '@/composables/paged-list'
-import { useSearch } from '@/composables/search'
+import { usePagedList, type Page } from '@/composables/reading/paged-list'
+import { useSearch } from '@/composables/reading/search'
 import { anyHolds, holdsText } from '@/records/equipment-words'
 import { equipmentTitle } from '@/records/localized-record'
 import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { keepReply } from '@/utils/offline-copies'
-import { currentOwner } from '@/utils/owner'
-import { readList } from '@/utils/replies'
+import { keepReply } from '@/utils/offline/copies'
+import { currentOwner } from '@/utils/session/owner'
+import { readList } from '@/utils/server/replies'
 
 const pageSize = 50
 const order = { sort_by: 'equipment_id', order: 'asc' }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import * as store from '@/platform/store'
-import { RequestError } from '@/utils/request-error'
+import { RequestError } from '@/utils/server/request-error'
 import { setLocale } from '@/utils/i18n'
 import { searchEquipment, useEquipmentChoice } from './equipment-choice'
 import { isComplete, newReport, sendReport, type RepairReport, type SendSteps } from './report'

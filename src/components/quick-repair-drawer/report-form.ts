@@ -1,11 +1,11 @@
 /** The report on the screen, and those that wait on this phone: until the server has them, or their user deletes them. */
 import { computed, onScopeDispose, reactive, shallowRef, watch } from 'vue'
-import { usePause } from '@/composables/pause'
+import { usePause } from '@/composables/reading/pause'
 import type { Equipment, OfflineDraft, Owner } from '@/types'
-import { isRefusal, statusOf } from '@/utils/failure'
+import { isRefusal, statusOf } from '@/utils/server/failure'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { currentOwner, isAtWork } from '@/utils/owner'
+import { currentOwner, isAtWork } from '@/utils/session/owner'
 import {
   isStarted,
   newReport,

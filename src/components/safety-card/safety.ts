@@ -1,6 +1,6 @@
 /** What endangers people at this work. Demands must not vanish, in whatever form or language they were sent. */
 import type { Locale, WorkOrder } from '@/types'
-import { isRecord } from '@/utils/replies'
+import { isRecord } from '@/utils/server/replies'
 import { riskCategory } from '@/vocabulary/inspection-words'
 
 const listOf = (value: unknown): string[] =>

@@ -1,5 +1,5 @@
 /** Which entries of a tree a selector shows. Options stand parents first, as `flattenTree` gives them. */
-import { withDescendants, type TreeOption } from '@/utils/options'
+import { withDescendants, type TreeOption } from '@/utils/text/options'
 
 /** With a text: the entries that hold it, with all above and below them. Else what is unfolded. */
 export function visibleOptions<R>(

@@ -1,12 +1,12 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { openFile } from '@/composables/open-file'
+import { openFile } from '@/composables/documents/open-file'
 import { system } from '@/platform/system'
 import { shownToast } from '@/platform/toast'
 import { setLocale } from '@/utils/i18n'
-import { storeServerAddress } from '@/utils/server-address'
+import { storeServerAddress } from '@/utils/session/server-address'
 import { openAttachment, openSource, readDocument } from './documents'
 
-vi.mock('@/composables/open-file', () => ({ openFile: vi.fn() }))
+vi.mock('@/composables/documents/open-file', () => ({ openFile: vi.fn() }))
 const outside = vi.fn()
 
 beforeAll(async () => {

@@ -1,12 +1,12 @@
 /** What the viewer reads from a document as the server matched it, and how it opens one. */
-import { openFile } from '@/composables/open-file'
-import type { SopItem } from '@/composables/sop'
+import { openFile } from '@/composables/documents/open-file'
+import type { SopItem } from '@/composables/documents/sop'
 import { system } from '@/platform/system'
 import { toast } from '@/platform/toast'
 import { translate } from '@/utils/i18n'
-import { readableText } from '@/utils/readable-text'
-import { firstText } from '@/utils/replies'
-import { isOwnServer, resolveFileUrl } from '@/utils/server-address'
+import { readableText } from '@/utils/text/readable-text'
+import { firstText } from '@/utils/server/replies'
+import { isOwnServer, resolveFileUrl } from '@/utils/session/server-address'
 
 /** Something that can be opened. */
 export interface Source {

@@ -1,7 +1,7 @@
 /** The spare parts booked on the orders of the group that is shown. */
 import { watch } from 'vue'
-import { useBookedMaterials, type BookedMaterials } from '@/composables/booked-materials'
-import { useStockList } from '@/composables/spare-parts'
+import { useBookedMaterials, type BookedMaterials } from '@/composables/materials/booked-materials'
+import { useStockList } from '@/composables/materials/spare-parts'
 import { childrenOf } from '@/records/orders'
 import type { HierarchyGroup, MaterialRecord } from '@/types'
 import { materialTitle } from './words'

@@ -1,7 +1,7 @@
 /** What the drawer says of a work order or a group. */
 import type { Locale, MaterialRecord, WorkOrder } from '@/types'
 import { localizedEquipmentName } from '@/records/localized-record'
-import { firstOf, firstText } from '@/utils/replies'
+import { firstOf, firstText } from '@/utils/server/replies'
 import { drawerStatus, isDraftCompleted } from '@/vocabulary/order-status'
 import { drawerPriority } from '@/vocabulary/priority'
 import type { Tag } from '@/vocabulary/vocabulary'

@@ -1,12 +1,12 @@
 /** What the buttons of an order drawer do about the approval of the record that it shows. */
 import type { Ref } from 'vue'
-import { resolveRecordId, resubmit, withdraw } from '@/composables/approvals'
-import { useBusy } from '@/composables/busy'
+import { resolveRecordId, resubmit, withdraw } from '@/composables/approvals/approvals'
+import { useBusy } from '@/composables/screen/busy'
 import { loading } from '@/platform/loading'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import type { OrderRecord } from '@/records/orders'
-import { failureText } from '@/utils/failure'
+import { failureText } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 

@@ -7,7 +7,7 @@ import { shownToast } from '@/platform/toast'
 import type { Equipment, WorkOrder } from '@/types'
 import * as api from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
-import { RequestError } from '@/utils/request-error'
+import { RequestError } from '@/utils/server/request-error'
 import { showWork, startWork, useOverlayHost, type OverlayHost, type OverlayHostOptions } from '.'
 
 const push = vi.hoisted(() => vi.fn())

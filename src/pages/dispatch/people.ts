@@ -1,8 +1,8 @@
 /** Whom work can be given to. */
-import { useOptions } from '@/composables/options'
+import { useOptions } from '@/composables/reading/options'
 import type { User } from '@/types'
 import { getUserOptions } from '@/utils/api'
-import { firstText, readList } from '@/utils/replies'
+import { firstText, readList } from '@/utils/server/replies'
 import { translate } from '@/utils/i18n'
 
 export interface Assignee {

@@ -1,8 +1,8 @@
 /** Whether somebody may do the work: certificates, trainings and permits. */
-import { query } from '@/utils/address'
+import { query } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
 import { enumerated, translate } from '@/utils/i18n'
-import { firstText } from '@/utils/replies'
+import { firstText } from '@/utils/server/replies'
 import type { UnassignedItem } from './unassigned'
 
 interface Missing extends Record<string, unknown> {

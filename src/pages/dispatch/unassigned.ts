@@ -1,7 +1,7 @@
 /** Waiting orders that nobody has been given yet; those of one group stand together. */
 import type { WorkOrder } from '@/types'
-import { readTime } from '@/utils/format'
-import { firstText } from '@/utils/replies'
+import { readTime } from '@/utils/text/format'
+import { firstText } from '@/utils/server/replies'
 import { listPriority } from '@/vocabulary/priority'
 
 export interface UnassignedItem extends WorkOrder {

@@ -1,13 +1,13 @@
 import { flushPromises } from '@vue/test-utils'
 import { beforeAll, beforeEach, expect, it, vi, type MockInstance } from 'vitest'
 import { defineComponent, h } from 'vue'
-import { openQuestion } from '@/composables/confirm'
+import { openQuestion } from '@/composables/asking/confirm'
 import * as pages from '@/platform/pages'
 import { mountScreen } from '@/platform/test-screen'
 import { shownToast } from '@/platform/toast'
 import type { Equipment } from '@/types'
 import { ensureTexts, initLocale } from '@/utils/i18n'
-import { RequestError } from '@/utils/request-error'
+import { RequestError } from '@/utils/server/request-error'
 import { useCompletion, type Completion } from './completion'
 
 const api = vi.hoisted(() => ({

@@ -1,22 +1,26 @@
 /** Completing an equipment with the components of its template: the plan, what the user makes of it, and making them. */
 import { computed, ref } from 'vue'
-import { useBusy } from '@/composables/busy'
-import { confirm } from '@/composables/confirm'
-import { referenceLabel, useEquipmentDeletion, type DeletionTexts } from '@/composables/delete-equipment'
-import { untilOnTop } from '@/composables/leave'
-import { useLoad, type Load } from '@/composables/load'
-import { useReload } from '@/composables/reload'
-import { useSureWrite } from '@/composables/sure-write'
-import { askToDiscard } from '@/composables/unsaved'
+import { useBusy } from '@/composables/screen/busy'
+import { confirm } from '@/composables/asking/confirm'
+import {
+  referenceLabel,
+  useEquipmentDeletion,
+  type DeletionTexts,
+} from '@/composables/equipment/delete-equipment'
+import { untilOnTop } from '@/composables/screen/leave'
+import { useLoad, type Load } from '@/composables/reading/load'
+import { useReload } from '@/composables/reading/reload'
+import { useSureWrite } from '@/composables/writing/sure-write'
+import { askToDiscard } from '@/composables/asking/unsaved'
 import type { Page } from '@/platform/pages'
 import { toast } from '@/platform/toast'
-import { path } from '@/utils/address'
+import { path } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
-import { readViewMode, returnToEquipment } from '@/utils/equipment-screen'
-import { failureText, isRefusal, statusOf } from '@/utils/failure'
+import { readViewMode, returnToEquipment } from '@/utils/navigation/equipment-screen'
+import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { touch } from '@/utils/markers'
+import { touch } from '@/utils/navigation/markers'
 import {
   buildDiff,
   firstIncomplete,

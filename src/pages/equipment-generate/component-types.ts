@@ -2,8 +2,8 @@
 import type { CustomField } from '@/records/custom-fields'
 import { pickLocalizedText } from '@/records/localized-record'
 import type { Equipment } from '@/types'
-import { stripTrailingParenthetical as strip } from '@/utils/options'
-import { firstOf, firstText, isRecord } from '@/utils/replies'
+import { stripTrailingParenthetical as strip } from '@/utils/text/options'
+import { firstOf, firstText, isRecord } from '@/utils/server/replies'
 
 export interface EquipmentType {
   type_id: string

@@ -1,5 +1,5 @@
 /** What the plan of an equipment's components is made from. */
-import { newKnown, type Known } from '@/composables/known'
+import { newKnown, type Known } from '@/composables/reading/known'
 import type { CustomField } from '@/records/custom-fields'
 import { pickLocalizedText } from '@/records/localized-record'
 import type { Equipment } from '@/types'
@@ -11,10 +11,10 @@ import {
   getEquipments,
   getEquipmentTypes,
 } from '@/utils/api'
-import { path } from '@/utils/address'
-import { isRefusal, statusOf } from '@/utils/failure'
+import { path } from '@/utils/server/address'
+import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
-import { firstText, readList, readTotal, type Row } from '@/utils/replies'
+import { firstText, readList, readTotal, type Row } from '@/utils/server/replies'
 import { resolveBrandPrefixes, typeFinder, type EquipmentType, type TypeChoice } from './component-types'
 import type { Family, StructureTemplateLeaf } from './plan'
 

@@ -1,10 +1,10 @@
 /** The places and customers by which equipment is narrowed down. */
 import { computed, shallowRef, type ComputedRef } from 'vue'
-import { known, type Known } from '@/composables/known'
+import { known, type Known } from '@/composables/reading/known'
 import { getCustomerOptions, getLocationTree } from '@/utils/api'
 import { translate } from '@/utils/i18n'
-import { buildOptions, flattenTree, type TreeOption } from '@/utils/options'
-import { readList } from '@/utils/replies'
+import { buildOptions, flattenTree, type TreeOption } from '@/utils/text/options'
+import { readList } from '@/utils/server/replies'
 import type { EquipmentFilters } from './filters'
 
 export interface Choices {

@@ -3,8 +3,8 @@ import { reactive } from 'vue'
 import { holdsText } from '@/records/equipment-words'
 import * as store from '@/platform/store'
 import type { Equipment, Routes } from '@/types'
-import { putOnce, takeOnce } from '@/utils/markers'
-import { firstText } from '@/utils/replies'
+import { putOnce, takeOnce } from '@/utils/navigation/markers'
+import { firstText } from '@/utils/server/replies'
 
 export const viewModes = ['grid', 'floorplan', 'map'] as const
 export type ViewMode = (typeof viewModes)[number]

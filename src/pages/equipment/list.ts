@@ -1,10 +1,10 @@
 /** The equipment as a list, page by page. */
-import { usePagedList } from '@/composables/paged-list'
+import { usePagedList } from '@/composables/reading/paged-list'
 import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { readList } from '@/utils/replies'
+import { readList } from '@/utils/server/replies'
 import { filterParams, type EquipmentFilters } from './filters'
 
 const pageSize = 50

@@ -1,5 +1,5 @@
 /** The equipment that another screen wants to be shown here. */
-import { useLatest } from '@/composables/latest'
+import { useLatest } from '@/composables/reading/latest'
 import { toast } from '@/platform/toast'
 import { findEquipmentCalled } from '@/records/find-equipment'
 import type { Equipment } from '@/types'

@@ -1,6 +1,6 @@
 /** What the equipment screen and its views know of each other. */
 import type { ComputedRef } from 'vue'
-import type { Reloadable } from '@/composables/reload'
+import type { Reloadable } from '@/composables/reading/reload'
 import type { Equipment } from '@/types'
 import type { EquipmentFilters } from './filters'
 

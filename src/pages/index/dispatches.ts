@@ -1,10 +1,10 @@
 /** How many dispatches from other tenants wait for an answer. */
 import { readonly, ref } from 'vue'
-import { useLatest } from '@/composables/latest'
-import { useTenantChange } from '@/composables/screen'
+import { useLatest } from '@/composables/reading/latest'
+import { useTenantChange } from '@/composables/screen/timers'
 import { getPendingCrossTenantDispatches } from '@/utils/api'
 import { writeLog } from '@/utils/log'
-import { readList } from '@/utils/replies'
+import { readList } from '@/utils/server/replies'
 
 interface Dispatch {
   is_hierarchy?: boolean

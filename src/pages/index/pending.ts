@@ -1,10 +1,10 @@
 /** The work that waits for the signed-in user: what the workbench names, else what the list of orders holds. */
 import { computed } from 'vue'
-import { usePagedList } from '@/composables/paged-list'
+import { usePagedList } from '@/composables/reading/paged-list'
 import { toast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
 import { getWorkbenchOverview, getWorkOrders } from '@/utils/api'
-import { getStoredUserId } from '@/utils/current-user'
+import { getStoredUserId } from '@/utils/session/current-user'
 import { foldGroups, type FoldedOrder } from '@/records/fold-groups'
 import { translate } from '@/utils/i18n'
 import { localizedEquipmentName } from '@/records/localized-record'

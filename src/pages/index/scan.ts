@@ -1,8 +1,8 @@
 /** Scanning an equipment's label: which equipment a text stands for, whatever the code was made from. */
 import { onScopeDispose } from 'vue'
-import { confirm } from '@/composables/confirm'
-import { useLatest } from '@/composables/latest'
-import { scanCode } from '@/composables/scan'
+import { confirm } from '@/composables/asking/confirm'
+import { useLatest } from '@/composables/reading/latest'
+import { scanCode } from '@/composables/asking/scan'
 import { usePage } from '@/platform/pages'
 import { hideToast, toast } from '@/platform/toast'
 import type { Equipment } from '@/types'

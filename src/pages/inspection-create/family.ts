@@ -1,7 +1,7 @@
 /** The equipment with what belongs to it: each of them may get an order of its own. */
 import type { Equipment } from '@/types'
 import { localizedEquipmentName } from '@/records/localized-record'
-import { firstOf, firstText, readList } from '@/utils/replies'
+import { firstOf, firstText, readList } from '@/utils/server/replies'
 
 export interface FamilyMember {
   equipment_id: string

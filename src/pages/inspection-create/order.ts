@@ -1,8 +1,8 @@
 /** The new order as the server wants it, and what it answers. */
 import type { Equipment, Option, User } from '@/types'
-import { todayYmd } from '@/utils/format'
+import { todayYmd } from '@/utils/text/format'
 import { translate } from '@/utils/i18n'
-import { firstOf, firstText, readList } from '@/utils/replies'
+import { firstOf, firstText, readList } from '@/utils/server/replies'
 
 export interface InspectionForm {
   type: string

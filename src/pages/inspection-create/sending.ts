@@ -1,11 +1,11 @@
 /** Sends the new orders, once: without an answer they may have been made all the same. */
-import { useSureWrite } from '@/composables/sure-write'
+import { useSureWrite } from '@/composables/writing/sure-write'
 import type { Attempt, WorkOrder } from '@/types'
 import { apiRequest, createWorkOrder, getWorkOrders } from '@/utils/api'
-import { storedUser } from '@/utils/current-user'
-import { hasArrived } from '@/utils/offline-arrival'
-import { newAttempt } from '@/utils/offline-requests'
-import { readList } from '@/utils/replies'
+import { storedUser } from '@/utils/session/current-user'
+import { hasArrived } from '@/utils/offline/arrival'
+import { newAttempt } from '@/utils/offline/requests'
+import { readList } from '@/utils/server/replies'
 import type { creationBody } from './order'
 
 type Body = ReturnType<typeof creationBody>

@@ -4,11 +4,11 @@ import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { selectOption, setVerdict } from './checklist/answers'
-import { loadDraft } from './drafts/draft-store'
-import { sendStoredDraft } from './drafts/sending'
-import { createInspection } from './inspection'
+import { loadDraft } from './saving/draft-store'
+import { sendStoredDraft } from './saving/sending'
+import { createInspection } from './order'
 import { openInspection } from './opening'
-import { saveInspectionSnapshot } from './snapshot'
+import { saveInspectionSnapshot } from './saving/snapshot'
 
 const api = vi.hoisted(() => ({
   getWorkOrder: vi.fn(),

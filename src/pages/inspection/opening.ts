@@ -5,18 +5,18 @@
  */
 import type { WorkOrder } from '@/types'
 import { getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
-import { isRefusal, statusOf } from '@/utils/failure'
+import { isRefusal, statusOf } from '@/utils/server/failure'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { getDefaultChecklistTemplate } from './checklist/built-in'
 import type { ChecklistItem } from './checklist/item'
 import { readChecklist } from './checklist/reading'
-import { loadDraft, type StoredDraft } from './drafts/draft-store'
-import { mergeDrafts } from './drafts/merge'
-import type { ServerDraft } from './drafts/reading'
-import { askServerDraft } from './drafts/sending'
-import { isFinishedOrder, type Inspection } from './inspection'
+import { loadDraft, type StoredDraft } from './saving/draft-store'
+import { mergeDrafts } from './saving/merge'
+import type { ServerDraft } from './saving/reading'
+import { askServerDraft } from './saving/sending'
+import { isFinishedOrder, type Inspection } from './order'
 import { log } from './log'
-import { getInspectionSnapshot, type InspectionSnapshot } from './snapshot'
+import { getInspectionSnapshot, type InspectionSnapshot } from './saving/snapshot'
 
 export const patience = 3000
 

@@ -1,9 +1,9 @@
 /** The sign-in screen's own calls. There is no session yet, so they carry no token and no stored tenant. */
 import * as http from '@/platform/http'
 import type { Tenant, User } from '@/types'
-import { send } from '@/utils/request-send'
-import { buildApiUrl } from '@/utils/server-address'
-import { defaultTenantId } from '@/utils/session-headers'
+import { send } from '@/utils/server/request-send'
+import { buildApiUrl } from '@/utils/session/server-address'
+import { defaultTenantId } from '@/utils/session/session-headers'
 
 export interface Credentials {
   username: string

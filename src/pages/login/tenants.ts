@@ -1,10 +1,10 @@
 /** Which tenants the typed credentials open. Asked as soon as both fields rest. */
 import { computed, readonly, ref, shallowRef, watch } from 'vue'
-import { useLatest } from '@/composables/latest'
-import { useTimer } from '@/composables/screen'
+import { useLatest } from '@/composables/reading/latest'
+import { useTimer } from '@/composables/screen/timers'
 import * as store from '@/platform/store'
 import type { Off, Tenant } from '@/types'
-import { failureText, statusOf } from '@/utils/failure'
+import { failureText, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileTenant } from '@/utils/mobile-tenant'

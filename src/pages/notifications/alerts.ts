@@ -1,14 +1,14 @@
 /** The drawers of sensor alerts and certificates. */
 import { computed, ref } from 'vue'
-import { useLoad } from '@/composables/load'
+import { useLoad } from '@/composables/reading/load'
 import { toast } from '@/platform/toast'
 import type { Notification, TopNotice } from '@/types'
-import { path } from '@/utils/address'
+import { path } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
-import { failureText } from '@/utils/failure'
+import { failureText } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { firstText, readList } from '@/utils/replies'
+import { firstText, readList } from '@/utils/server/replies'
 
 export type AlertFields = Record<string, string | number | null | undefined>
 

@@ -1,17 +1,17 @@
 /** The user's notifications, and which of them were read. */
 import { computed, ref } from 'vue'
-import { useBus } from '@/composables/screen'
-import { type PagedList, usePagedList } from '@/composables/paged-list'
+import { useBus } from '@/composables/screen/timers'
+import { type PagedList, usePagedList } from '@/composables/reading/paged-list'
 import { withNotificationKeys } from '@/notices/notification-text'
 import { loadNotifUnreadCount } from '@/notices/unread-count'
 import { toast } from '@/platform/toast'
 import type { Notification } from '@/types'
-import { query } from '@/utils/address'
+import { query } from '@/utils/server/address'
 import { apiRequest, getNotifications, markNotificationRead } from '@/utils/api'
-import { failureText, statusOf } from '@/utils/failure'
+import { failureText, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { currentOwner, isAtWork } from '@/utils/owner'
+import { currentOwner, isAtWork } from '@/utils/session/owner'
 
 export const tabKeys = {
   all: 'notification.tabs.all',

@@ -1,11 +1,11 @@
 /** What a notification is about opens here, in the place of what is open, or on the screen that knows it. */
-import { mayReplace } from '@/composables/unsaved'
+import { mayReplace } from '@/composables/asking/unsaved'
 import type { OverlayHost } from '@/composables/overlay-host'
 import { openApproval, openNotice, type Ways } from '@/notices/open-notice'
 import { subjectOf, type Notice } from '@/notices/subject'
 import * as pages from '@/platform/pages'
 import { findEquipmentCalled } from '@/records/find-equipment'
-import { takeOnce } from '@/utils/markers'
+import { takeOnce } from '@/utils/navigation/markers'
 import type { AlertDrawers } from './alerts'
 
 export interface Targets {

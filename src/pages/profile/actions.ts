@@ -1,5 +1,5 @@
 /** What asks before it acts. */
-import { confirm } from '@/composables/confirm'
+import { confirm } from '@/composables/asking/confirm'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { getAppVersionName } from '@/utils/app-update'
@@ -8,7 +8,7 @@ import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { MobileTenant } from '@/utils/mobile-tenant'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { showSizedToast } from '@/utils/sized-toast'
+import { showSizedToast } from '@/utils/text/sized-toast'
 import type { OfflineData } from './offline-data'
 
 const log = (text: string, error: unknown) =>

@@ -1,7 +1,7 @@
 /** Which notices the user wants, and when. The server keeps them and gets them back whole. */
 import { ref } from 'vue'
-import { useBusy } from '@/composables/busy'
-import { useLatest } from '@/composables/latest'
+import { useBusy } from '@/composables/screen/busy'
+import { useLatest } from '@/composables/reading/latest'
 import { toast } from '@/platform/toast'
 import { apiRequest } from '@/utils/api'
 import { translate as t } from '@/utils/i18n'

@@ -1,18 +1,18 @@
 /** What still waits on this device: writes to send, and drafts to finish. */
 import { ref, shallowRef } from 'vue'
-import { useBusy } from '@/composables/busy'
-import { confirm } from '@/composables/confirm'
+import { useBusy } from '@/composables/screen/busy'
+import { confirm } from '@/composables/asking/confirm'
 import { loading } from '@/platform/loading'
 import { toast } from '@/platform/toast'
 import type { OfflineDraft, OfflineRequest } from '@/types'
-import { byteSize, formatTime } from '@/utils/format'
+import { byteSize, formatTime } from '@/utils/text/format'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { OfflineStorage } from '@/utils/offline-storage'
-import type { SyncResult } from '@/utils/offline-sync'
-import { firstText } from '@/utils/replies'
-import { withoutSymbol } from '@/utils/without-symbol'
+import type { SyncResult } from '@/utils/offline/sync'
+import { firstText } from '@/utils/server/replies'
+import { withoutSymbol } from '@/utils/text/without-symbol'
 
 const shownLines = 3
 

@@ -1,10 +1,10 @@
 import { reactive, ref } from 'vue'
-import { useBusy } from '@/composables/busy'
-import { failureText, statusOf } from '@/utils/failure'
+import { useBusy } from '@/composables/screen/busy'
+import { failureText, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
-import { showSizedToast } from '@/utils/sized-toast'
+import { showSizedToast } from '@/utils/text/sized-toast'
 
 const empty = { oldPassword: '', newPassword: '', confirmPassword: '' }
 const leastLength = 6

@@ -1,6 +1,6 @@
 /** How many orders the user has, waits for and has done. */
 import { shallowRef } from 'vue'
-import { useLatest } from '@/composables/latest'
+import { useLatest } from '@/composables/reading/latest'
 import * as store from '@/platform/store'
 import type { Stored, WorkOrder } from '@/types'
 import {
@@ -9,10 +9,10 @@ import {
   getWorkOrders,
   type WorkbenchOverview,
 } from '@/utils/api'
-import { getStoredUserId } from '@/utils/current-user'
+import { getStoredUserId } from '@/utils/session/current-user'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { readList } from '@/utils/replies'
+import { readList } from '@/utils/server/replies'
 
 export type UserWorkStats = Omit<Stored['user_work_stats'], 'user_id'>
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
-import { openQuestion } from '@/composables/confirm'
+import { openQuestion } from '@/composables/asking/confirm'
 import { addSignature, getSignatureCards } from '@/utils/api'
 import { useSignForm } from './form'
 

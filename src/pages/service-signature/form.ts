@@ -1,14 +1,18 @@
 /** What is signed: the work of one day, by the customer, the technician or both. */
 import { computed, reactive, ref, watch } from 'vue'
-import { useBusy } from '@/composables/busy'
-import { useLoad } from '@/composables/load'
-import { usePause } from '@/composables/pause'
-import { askToDiscard, useUnsaved } from '@/composables/unsaved'
+import { useBusy } from '@/composables/screen/busy'
+import { useLoad } from '@/composables/reading/load'
+import { usePause } from '@/composables/reading/pause'
+import { askToDiscard, useUnsaved } from '@/composables/asking/unsaved'
 import { toast } from '@/platform/toast'
 import { addSignature, getSignatureCards } from '@/utils/api'
-import { getStoredUserId } from '@/utils/current-user'
-import type { PendingSignatureGroup, ServiceDay, ServiceSignatureRecord } from '@/utils/endpoints/signatures'
-import { todayYmd } from '@/utils/format'
+import { getStoredUserId } from '@/utils/session/current-user'
+import type {
+  PendingSignatureGroup,
+  ServiceDay,
+  ServiceSignatureRecord,
+} from '@/utils/server/endpoints/signatures'
+import { todayYmd } from '@/utils/text/format'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { reason, t } from './texts'

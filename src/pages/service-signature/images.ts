@@ -1,4 +1,4 @@
-import { resolveFileUrl } from '@/utils/server-address'
+import { resolveFileUrl } from '@/utils/session/server-address'
 
 /** The server names its pictures below the folder of uploads. */
 export const signatureUrl = (image: string | null | undefined): string =>

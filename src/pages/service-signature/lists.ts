@@ -1,13 +1,13 @@
 /** What waits for a signature, and what was signed. */
 import { reactive } from 'vue'
-import { useOptions } from '@/composables/options'
-import { usePagedList } from '@/composables/paged-list'
+import { useOptions } from '@/composables/reading/options'
+import { usePagedList } from '@/composables/reading/paged-list'
 import { getCustomerOptions, getPendingSignatures, getSignatures, getUserOptions } from '@/utils/api'
-import { getStoredUserId, storedUser } from '@/utils/current-user'
-import type { PendingSignatureGroup, ServiceSignatureRecord } from '@/utils/endpoints/signatures'
-import { daysAgoYmd, todayYmd } from '@/utils/format'
-import { buildOptions } from '@/utils/options'
-import { readList } from '@/utils/replies'
+import { getStoredUserId, storedUser } from '@/utils/session/current-user'
+import type { PendingSignatureGroup, ServiceSignatureRecord } from '@/utils/server/endpoints/signatures'
+import { daysAgoYmd, todayYmd } from '@/utils/text/format'
+import { buildOptions } from '@/utils/text/options'
+import { readList } from '@/utils/server/replies'
 
 /** Whom a list can be about. */
 export const useCustomers = () =>

@@ -1,5 +1,5 @@
 import { translate } from '@/utils/i18n'
-import { failureText } from '@/utils/failure'
+import { failureText } from '@/utils/server/failure'
 
 export const t = (key: string): string => translate(`serviceSignature.mobile.${key}`)
 

@@ -9,18 +9,18 @@ import {
   type IconDefinition,
 } from '@fortawesome/free-solid-svg-icons'
 import { addressFields, namesPdf } from '@/components/sop-viewer/documents'
-import { openFile } from '@/composables/open-file'
+import { openFile } from '@/composables/documents/open-file'
 import type { OverlayHost } from '@/composables/overlay-host'
-import type { Sop, SopItem } from '@/composables/sop'
+import type { Sop, SopItem } from '@/composables/documents/sop'
 import { toast } from '@/platform/toast'
 import { findEquipmentCalled } from '@/records/find-equipment'
 import type { Equipment, FavoriteType } from '@/types'
-import { path } from '@/utils/address'
+import { path } from '@/utils/server/address'
 import { getKnowledge } from '@/utils/api'
-import type { FavoriteEntry } from '@/utils/endpoints/workbench'
-import { failureText } from '@/utils/failure'
+import type { FavoriteEntry } from '@/utils/server/endpoints/workbench'
+import { failureText } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
-import { firstOf, firstText } from '@/utils/replies'
+import { firstOf, firstText } from '@/utils/server/replies'
 
 const icons: Record<FavoriteType, IconDefinition> = {
   work_order: faClipboard,

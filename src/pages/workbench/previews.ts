@@ -11,7 +11,7 @@ import { localizedEquipmentName } from '@/records/localized-record'
 import { groupEquipment, groupTitle } from '@/records/orders'
 import type { WorkOrder } from '@/types'
 import { translate as t } from '@/utils/i18n'
-import { firstText } from '@/utils/replies'
+import { firstText } from '@/utils/server/replies'
 import { previewStatus } from '@/vocabulary/order-status'
 
 const most = 3

@@ -7,12 +7,12 @@ import {
   useCostOptions,
   useCostWrite,
 } from '@/components/cost-form/cost'
-import { useBusy } from '@/composables/busy'
-import { useLoad } from '@/composables/load'
+import { useBusy } from '@/composables/screen/busy'
+import { useLoad } from '@/composables/reading/load'
 import { toast } from '@/platform/toast'
-import { path } from '@/utils/address'
+import { path } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
-import { failureText, statusOf } from '@/utils/failure'
+import { failureText, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 

@@ -1,15 +1,15 @@
 /** What people wrote about an order. A note without a network waits on the phone. */
 import { computed, ref } from 'vue'
-import { useBusy } from '@/composables/busy'
-import { useLoad } from '@/composables/load'
-import { pendingRows, sendOrQueue } from '@/composables/offline-queue'
+import { useBusy } from '@/composables/screen/busy'
+import { useLoad } from '@/composables/reading/load'
+import { pendingRows, sendOrQueue } from '@/composables/writing/offline-queue'
 import { toast } from '@/platform/toast'
-import { path } from '@/utils/address'
+import { path } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
-import { failureText } from '@/utils/failure'
+import { failureText } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { RequestError } from '@/utils/request-error'
+import { RequestError } from '@/utils/server/request-error'
 import type { noteType } from '@/vocabulary/order-forms'
 
 export interface Note {

@@ -1,13 +1,13 @@
 /** The customer's stars for the service. */
 import { ref } from 'vue'
-import { useBusy } from '@/composables/busy'
-import { useSureWrite } from '@/composables/sure-write'
+import { useBusy } from '@/composables/screen/busy'
+import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
 import { getWorkOrder, rateWorkOrder } from '@/utils/api'
-import { failureText } from '@/utils/failure'
+import { failureText } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { touch } from '@/utils/markers'
+import { touch } from '@/utils/navigation/markers'
 import type { ShownOrder } from './order'
 
 const t = (key: string) => translate(`workorderDetail.rating.${key}`)

@@ -3,7 +3,7 @@ import { faTag, faWrench } from '@fortawesome/free-solid-svg-icons'
 import { orderCard, type CardFact, type OrderCardData } from '@/components/order-cards/cards'
 import type { HierarchyGroup, WorkOrder } from '@/types'
 import { firstChild } from '@/records/orders'
-import { firstText } from '@/utils/replies'
+import { firstText } from '@/utils/server/replies'
 import { cardStatus } from '@/vocabulary/order-status'
 
 /** The equipment, unless it is the title already, and its model, unless it is the equipment's name. */

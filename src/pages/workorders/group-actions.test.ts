@@ -1,6 +1,6 @@
 import { effectScope, type EffectScope } from 'vue'
 import { afterEach, beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
-import { openQuestion } from '@/composables/confirm'
+import { openQuestion } from '@/composables/asking/confirm'
 import * as store from '@/platform/store'
 import { shownToast } from '@/platform/toast'
 import type { HierarchyGroup } from '@/types'

@@ -1,9 +1,9 @@
 /** What the card of a group can do with it. Each action has its module, and a panel that the screen draws. */
 import { shallowRef } from 'vue'
-import { openBatchInspection } from '@/composables/batch'
-import { resolveRecordId } from '@/composables/approvals'
-import { useBusy } from '@/composables/busy'
-import { useSop } from '@/composables/sop'
+import { openBatchInspection } from '@/composables/writing/batch'
+import { resolveRecordId } from '@/composables/approvals/approvals'
+import { useBusy } from '@/composables/screen/busy'
+import { useSop } from '@/composables/documents/sop'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { childrenOf } from '@/records/orders'

@@ -1,17 +1,17 @@
 /** Rates finished orders of a group, one or all of them. */
 import { computed, ref, shallowRef } from 'vue'
-import { useBusy } from '@/composables/busy'
-import { sendOrQueue, type Sent } from '@/composables/offline-queue'
+import { useBusy } from '@/composables/screen/busy'
+import { sendOrQueue, type Sent } from '@/composables/writing/offline-queue'
 import { toast } from '@/platform/toast'
 import { childrenOf } from '@/records/orders'
 import type { HierarchyGroup, WorkOrder } from '@/types'
-import { path } from '@/utils/address'
+import { path } from '@/utils/server/address'
 import { rateWorkOrder } from '@/utils/api'
-import { failureText } from '@/utils/failure'
+import { failureText } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { can } from '@/utils/permissions'
-import { storedToken } from '@/utils/session-headers'
+import { storedToken } from '@/utils/session/session-headers'
 import { isRateable, isRateableInBatch } from '@/vocabulary/order-status'
 
 export interface RatingRow {

@@ -1,12 +1,12 @@
 /** The two lists of the task center: single orders, and groups of orders. */
 import { computed } from 'vue'
-import { usePagedList } from '@/composables/paged-list'
+import { usePagedList } from '@/composables/reading/paged-list'
 import type { HierarchyGroup, WorkOrder } from '@/types'
 import { getHierarchyGroups, getWorkOrders } from '@/utils/api'
-import { readTime } from '@/utils/format'
+import { readTime } from '@/utils/text/format'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { readList } from '@/utils/replies'
+import { readList } from '@/utils/server/replies'
 import { filterParams, type TaskFilters } from './filters'
 import { markQueuedRatings } from './queued-ratings'
 

@@ -5,7 +5,7 @@ import type { EquipmentScreen } from '../view'
 import { isPlaced, plannedEquipment, useFloorPlan } from './floor-plan'
 
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
-vi.mock('@/utils/offline-copies', () => ({ keepReply: vi.fn(), keptReply: vi.fn() }))
+vi.mock('@/utils/offline/copies', () => ({ keepReply: vi.fn(), keptReply: vi.fn() }))
 const ask = vi.mocked(api.apiRequest)
 beforeEach(() => ask.mockReset())
 

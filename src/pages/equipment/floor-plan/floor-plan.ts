@@ -1,12 +1,12 @@
 /** The floor plan of the chosen place, with its equipment. */
 import { computed, ref } from 'vue'
-import { useLoad } from '@/composables/load'
+import { useLoad } from '@/composables/reading/load'
 import type { Equipment } from '@/types'
-import { path, query } from '@/utils/address'
+import { path, query } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
 import { writeLog } from '@/utils/log'
-import { firstText, isRecord, readList, type Row } from '@/utils/replies'
-import { resolveFileUrl } from '@/utils/server-address'
+import { firstText, isRecord, readList, type Row } from '@/utils/server/replies'
+import { resolveFileUrl } from '@/utils/session/server-address'
 import type { EquipmentScreen, EquipmentView } from '../view'
 
 export interface PlacedEquipment extends Equipment {

@@ -13,7 +13,7 @@ import { darkenColor, tagSize, truncateMarkerName, type TagLook } from './tag-pi
 import { useTags } from './tags'
 
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), getGISEquipments: vi.fn() }))
-vi.mock('@/utils/offline-copies', () => ({ keepReply: vi.fn(), keptReply: vi.fn() }))
+vi.mock('@/utils/offline/copies', () => ({ keepReply: vi.fn(), keptReply: vi.fn() }))
 vi.mock('@/platform/location', () => ({ fix: vi.fn() }))
 
 describe('the layout', () => {

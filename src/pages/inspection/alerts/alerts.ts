@@ -1,12 +1,12 @@
 /** What the server has noticed about the equipment. */
 import { computed, shallowRef } from 'vue'
-import { useLoad } from '@/composables/load'
-import { query } from '@/utils/address'
+import { useLoad } from '@/composables/reading/load'
+import { query } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
 import { translate as t } from '@/utils/i18n'
-import { readList } from '@/utils/replies'
-import { showSizedToast } from '@/utils/sized-toast'
-import type { InspectionCore } from '../core'
+import { readList } from '@/utils/server/replies'
+import { showSizedToast } from '@/utils/text/sized-toast'
+import type { InspectionCore } from '../screen'
 
 export interface SmartAlert {
   alert_id: string

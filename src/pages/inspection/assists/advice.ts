@@ -1,13 +1,13 @@
 /** Asks the server's documents what is known about a finding, and offers the answer as the item's text. */
 import { computed, shallowRef } from 'vue'
-import { useLoad } from '@/composables/load'
-import { failureText } from '@/utils/failure'
+import { useLoad } from '@/composables/reading/load'
+import { failureText } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
-import { showSizedToast } from '@/utils/sized-toast'
+import { showSizedToast } from '@/utils/text/sized-toast'
 import { trimmed, type ChecklistItem } from '../checklist/item'
-import type { InspectionCore } from '../core'
+import type { InspectionCore } from '../screen'
 
 interface Answer {
   answer?: string

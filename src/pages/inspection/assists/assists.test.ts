@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { openQuestion } from '@/composables/confirm'
+import { openQuestion } from '@/composables/asking/confirm'
 import { apiRequest } from '@/utils/api'
 import { readChecklistItem } from '../checklist/reading'
 import { useMeterReading } from './meter'

@@ -1,5 +1,5 @@
 /** What a photographed meter and a spoken note say. */
-import { firstOf, isRecord } from '@/utils/replies'
+import { firstOf, isRecord } from '@/utils/server/replies'
 
 /** A sign may be a word, as people say it, and thousands may be set apart. */
 const numberIn =

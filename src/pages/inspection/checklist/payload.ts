@@ -1,7 +1,7 @@
 /** Items as the server takes them, in a submission and in a draft. */
 import { translate } from '@/utils/i18n'
 import { optionOutcome } from '@/vocabulary/inspection-words'
-import { getInspectionItemPhotoUrls, isServerSyncableSignature, sentPhotos } from '../photos/photo'
+import { getInspectionItemPhotoUrls, isServerSyncableSignature, sentPhotos } from './photo'
 import { getCheckType } from './check-type'
 import { hasInspectionResultValue, isPresent, type ChecklistItem } from './item'
 

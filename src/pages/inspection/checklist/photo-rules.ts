@@ -1,6 +1,6 @@
 /** When an item demands a photo, and where its card offers to take one. */
 import { translate } from '@/utils/i18n'
-import { getItemPhotos } from '../photos/photo'
+import { getItemPhotos } from './photo'
 import { getCheckType } from './check-type'
 import type { ChecklistItem } from './item'
 

@@ -1,7 +1,7 @@
 /** Reads a checklist in all the forms in which servers and drafts carry it. */
 import { translate } from '@/utils/i18n'
-import { firstOf, firstText, isRecord } from '@/utils/replies'
-import { syncInspectionItemPhotoState } from '../photos/photo'
+import { firstOf, firstText, isRecord } from '@/utils/server/replies'
+import { syncInspectionItemPhotoState } from './photo'
 import { isPresent, type CheckType, type ChecklistItem, type ItemPhoto, type PhotoRule } from './item'
 import { isBoolSelect } from './photo-rules'
 

@@ -1,10 +1,10 @@
 /** The finding that is being written, for the order at which it was begun: on the phone until it is recorded. */
 import { onScopeDispose, reactive, shallowRef, watch } from 'vue'
-import { usePause } from '@/composables/pause'
+import { usePause } from '@/composables/reading/pause'
 import type { WorkOrder } from '@/types'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { currentOwner } from '@/utils/owner'
+import { currentOwner } from '@/utils/session/owner'
 import { emptyFinding, isStarted, type NewFinding } from './finding'
 
 interface Begun {

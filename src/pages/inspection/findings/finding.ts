@@ -2,7 +2,7 @@
 import { isLocal } from '@/platform/files'
 import type { OfflineRequest } from '@/types'
 import { translate as t } from '@/utils/i18n'
-import { readList } from '@/utils/replies'
+import { readList } from '@/utils/server/replies'
 
 export const mostPhotos = 5
 

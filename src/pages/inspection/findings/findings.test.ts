@@ -7,14 +7,14 @@ import { shownToast } from '@/platform/toast'
 import { ensureTexts } from '@/utils/i18n'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { RequestError } from '@/utils/request-error'
-import type { SnapshotPart } from '../core'
-import type { Inspection } from '../inspection'
+import { RequestError } from '@/utils/server/request-error'
+import type { SnapshotPart } from '../screen'
+import type { Inspection } from '../order'
 import { useFindings, type Findings } from './findings'
 
 const sent = vi.hoisted(() => ({ request: vi.fn(), upload: vi.fn() }))
 vi.mock('@/utils/api', () => ({ apiRequest: sent.request }))
-vi.mock('@/utils/request', async (original) => ({
+vi.mock('@/utils/server/request', async (original) => ({
   ...(await original<object>()),
   uploadWorkOrderFile: sent.upload,
 }))

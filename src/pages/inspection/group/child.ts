@@ -1,5 +1,5 @@
 /** The orders of a group that are inspected together: which are done, and what their checklists sum up to. */
-import { isRecord } from '@/utils/replies'
+import { isRecord } from '@/utils/server/replies'
 import type { WorkOrder } from '@/types'
 import { isOneOf } from '@/vocabulary/word'
 import { isItemCompleted } from '../checklist/completeness'
@@ -9,7 +9,7 @@ import {
   normalizeChecklistSummaryStatusValue,
   type SummaryStatus,
 } from '../checklist/summary'
-import { extractChecklistFromDraftPayload, type DraftItem } from '../drafts/reading'
+import { extractChecklistFromDraftPayload, type DraftItem } from '../saving/reading'
 
 export interface Child {
   readonly id: string

@@ -14,7 +14,11 @@ import {
   statusFromDraft,
   type Child,
 } from './child'
-import { applyNaToCurrentChecklist, clearNaFromCurrentChecklist, isAnsweredSince } from './not-reached'
+import {
+  applyNaToCurrentChecklist,
+  clearNaFromCurrentChecklist,
+  isAnsweredSince,
+} from '../checklist/not-reached'
 
 beforeAll(() => ensureTexts())
 

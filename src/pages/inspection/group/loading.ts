@@ -1,14 +1,14 @@
 /** The orders of a group, from the server or, without a network, as the phone saw them last. */
 import type { Owner, WorkOrder } from '@/types'
 import { getGroupWorkOrders, getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
-import { isRefusal, statusOf } from '@/utils/failure'
+import { isRefusal, statusOf } from '@/utils/server/failure'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { readList } from '@/utils/replies'
+import { readList } from '@/utils/server/replies'
 import { readChecklist } from '../checklist/reading'
-import { loadDraft } from '../drafts/draft-store'
-import { askServerDraft } from '../drafts/sending'
+import { loadDraft } from '../saving/draft-store'
+import { askServerDraft } from '../saving/sending'
 import { log } from '../log'
-import { saveInspectionSnapshot } from '../snapshot'
+import { saveInspectionSnapshot } from '../saving/snapshot'
 import { newChild, statusFromDraft, type Child } from './child'
 
 const keepCopies = (orders: WorkOrder[]) =>

@@ -1,11 +1,11 @@
 /** Spare parts that are used up during an inspection. */
 import { computed, ref } from 'vue'
 import { useMaterialForm } from '@/components/material-form/material-form'
-import { useBookedMaterials } from '@/composables/booked-materials'
-import { useReload } from '@/composables/reload'
+import { useBookedMaterials } from '@/composables/materials/booked-materials'
+import { useReload } from '@/composables/reading/reload'
 import type { WorkOrder } from '@/types'
-import { showSizedToast } from '@/utils/sized-toast'
-import type { InspectionCore } from '../core'
+import { showSizedToast } from '@/utils/text/sized-toast'
+import type { InspectionCore } from '../screen'
 import { inspectionMaterialTexts } from './texts'
 
 export function useInspectionMaterials({ current, addPart }: Pick<InspectionCore, 'current' | 'addPart'>) {

@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { expect, it, vi } from 'vitest'
 import type { WorkOrder } from '@/types'
 import { MobileAuth } from '@/utils/mobile-auth'
-import type { InspectionCore, SnapshotPart } from '../core'
+import type { InspectionCore, SnapshotPart } from '../screen'
 import { usePartPictures } from './part-pictures'
 
 it('shows the pictures of each crane of a group, not those of the first', async () => {

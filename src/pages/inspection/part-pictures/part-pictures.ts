@@ -1,12 +1,12 @@
 /** Pictures of the equipment's model: they show which part an item means. */
 import { computed, ref } from 'vue'
-import { useLoad } from '@/composables/load'
-import { path } from '@/utils/address'
+import { useLoad } from '@/composables/reading/load'
+import { path } from '@/utils/server/address'
 import { MobileAuth } from '@/utils/mobile-auth'
-import { firstText, readList } from '@/utils/replies'
-import { resolveFileUrl } from '@/utils/server-address'
+import { firstText, readList } from '@/utils/server/replies'
+import { resolveFileUrl } from '@/utils/session/server-address'
 import { textIn } from '../checklist/localized'
-import type { InspectionCore } from '../core'
+import type { InspectionCore } from '../screen'
 
 interface PartPicture {
   id?: string

@@ -1,17 +1,17 @@
 /** Taking and removing the photos of an item. A photo is on the phone before anybody tries to send it. */
-import { confirm } from '@/composables/confirm'
-import { pickPhotos } from '@/composables/photos'
-import { sourceTexts } from '@/composables/choose-source'
+import { confirm } from '@/composables/asking/confirm'
+import { pickPhotos } from '@/composables/writing/photos'
+import { sourceTexts } from '@/composables/asking/choose-source'
 import { nameOf } from '@/platform/files'
 import { system } from '@/platform/system'
 import { translate as t } from '@/utils/i18n'
-import { showSizedToast } from '@/utils/sized-toast'
+import { showSizedToast } from '@/utils/text/sized-toast'
 import { enforceCompletionState } from '../checklist/completeness'
 import type { ChecklistItem, ItemPhoto } from '../checklist/item'
-import type { InspectionCore } from '../core'
-import type { Inspection } from '../inspection'
-import { itemsWithRefusedPhotos, refusedPhotoText } from '../submission/refused-photos'
-import { getItemPhotos, mostPhotos, syncInspectionItemPhotoState } from './photo'
+import type { InspectionCore } from '../screen'
+import type { Inspection } from '../order'
+import { itemsWithRefusedPhotos, refusedPhotoText } from './refused-photos'
+import { getItemPhotos, mostPhotos, syncInspectionItemPhotoState } from '../checklist/photo'
 
 const waiting = (file: string): ItemPhoto => ({
   url: file,

@@ -1,13 +1,13 @@
 /** Signing an item with a finger. */
 import { shallowRef, type ShallowRef } from 'vue'
-import { confirm } from '@/composables/confirm'
+import { confirm } from '@/composables/asking/confirm'
 import { photoUrl } from '@/records/files'
 import { translate as t } from '@/utils/i18n'
-import { showSizedToast } from '@/utils/sized-toast'
+import { showSizedToast } from '@/utils/text/sized-toast'
 import type { ChecklistItem } from '../checklist/item'
-import type { InspectionCore } from '../core'
-import type { Inspection } from '../inspection'
-import { getItemPhotos, syncInspectionItemPhotoState } from '../photos/photo'
+import type { InspectionCore } from '../screen'
+import type { Inspection } from '../order'
+import { getItemPhotos, syncInspectionItemPhotoState } from '../checklist/photo'
 import { uploadSoon } from '../photos/photos'
 
 export interface Signing {

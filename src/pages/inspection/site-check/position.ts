@@ -1,5 +1,5 @@
 /** Where an equipment stands, in the many forms in which records tell it, and how far away the phone is. */
-import { firstOf } from '@/utils/replies'
+import { firstOf } from '@/utils/server/replies'
 
 export interface Position {
   latitude: number

@@ -1,6 +1,6 @@
 /** What the server wants to be checked on site before an inspection is submitted. */
 import type { WorkOrder } from '@/types'
-import { firstOf } from '@/utils/replies'
+import { firstOf } from '@/utils/server/replies'
 
 export interface Requirement {
   enabled: boolean

@@ -1,5 +1,5 @@
 /** Why the server refuses an order of a group, in the many forms in which it says so. */
-import { isRecord } from '@/utils/replies'
+import { isRecord } from '@/utils/server/replies'
 
 const bullet = (text: string) => `• ${text}`
 

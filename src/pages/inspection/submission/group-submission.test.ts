@@ -1,18 +1,18 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { reactive, shallowRef } from 'vue'
-import { confirm } from '@/composables/confirm'
+import { confirm } from '@/composables/asking/confirm'
 import { shownToast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
 import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
-import type { InspectionCore } from '../core'
+import type { InspectionCore } from '../screen'
 import { newChild } from '../group/child'
-import { createInspection, type Inspection } from '../inspection'
+import { createInspection, type Inspection } from '../order'
 import { useGroupSubmission } from './group-submission'
 
 const api = vi.hoisted(() => ({ completeGroupChecklist: vi.fn(), getWorkOrder: vi.fn() }))
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...api }))
-vi.mock('@/composables/confirm', () => ({ confirm: vi.fn() }))
+vi.mock('@/composables/asking/confirm', () => ({ confirm: vi.fn() }))
 
 const owner = { userId: 'U-1', tenantId: 'T-1' }
 const sendUnsent = vi.fn<InspectionCore['sendUnsent']>()

@@ -1,8 +1,8 @@
 /** The hours that were worked, as somebody types them. */
 import { ref, type Ref } from 'vue'
-import { confirm } from '@/composables/confirm'
+import { confirm } from '@/composables/asking/confirm'
 import { translate as t } from '@/utils/i18n'
-import { showSizedToast } from '@/utils/sized-toast'
+import { showSizedToast } from '@/utils/text/sized-toast'
 
 /** None for an empty field, null for what is no number of hours. What stands behind the number is passed over. */
 export function readHours(text: string): number | undefined | null {

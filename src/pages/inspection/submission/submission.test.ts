@@ -1,20 +1,20 @@
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { shallowRef } from 'vue'
-import { confirm } from '@/composables/confirm'
+import { confirm } from '@/composables/asking/confirm'
 import { shownToast } from '@/platform/toast'
 import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { readChecklist } from '../checklist/reading'
-import type { InspectionCore } from '../core'
-import { loadDraft } from '../drafts/draft-store'
-import { createInspection } from '../inspection'
+import type { InspectionCore } from '../screen'
+import { loadDraft } from '../saving/draft-store'
+import { createInspection } from '../order'
 import { formatGroupSubmitError } from './group-errors'
 import { readHours } from './hours'
 import { useSubmission } from './submission'
 
 const api = vi.hoisted(() => ({ completeWorkOrderChecklist: vi.fn(), getWorkOrder: vi.fn() }))
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...api }))
-vi.mock('@/composables/confirm', () => ({ confirm: vi.fn() }))
+vi.mock('@/composables/asking/confirm', () => ({ confirm: vi.fn() }))
 
 beforeAll(() => ensureTexts())
 

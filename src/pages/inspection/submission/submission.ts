@@ -1,20 +1,20 @@
 /** Hands in the checklist of one order. */
 import { computed, ref, type ComputedRef } from 'vue'
-import { useBusy } from '@/composables/busy'
-import { confirm } from '@/composables/confirm'
+import { useBusy } from '@/composables/screen/busy'
+import { confirm } from '@/composables/asking/confirm'
 import { system } from '@/platform/system'
 import { completeWorkOrderChecklist, getWorkOrder, RequestError } from '@/utils/api'
-import { isRefusal, statusOf } from '@/utils/failure'
+import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { touch } from '@/utils/markers'
-import { showSizedToast } from '@/utils/sized-toast'
+import { touch } from '@/utils/navigation/markers'
+import { showSizedToast } from '@/utils/text/sized-toast'
 import { getSubmitBlockReasons, progressOf, shortReasons } from '../checklist/completeness'
 import { buildSubmitChecklistPayload } from '../checklist/payload'
-import type { InspectionCore } from '../core'
-import { isFinishedOrder, type Inspection } from '../inspection'
+import type { InspectionCore } from '../screen'
+import { isFinishedOrder, type Inspection } from '../order'
 import { askHours } from './hours'
-import { itemsWithRefusedPhotos, refusedPhotoText } from './refused-photos'
+import { itemsWithRefusedPhotos, refusedPhotoText } from '../photos/refused-photos'
 
 /** What keeps orders from being submitted beside their checklist; '' when nothing does. */
 export type Obstacle = ComputedRef<string>

@@ -1,0 +1,55 @@
+/** Documents and pictures that the server keeps. */
+import { open } from '@/platform/files'
+import { download } from '@/platform/http'
+import { loading } from '@/platform/loading'
+import { toast } from '@/platform/toast'
+import type { LocalFile } from '@/types'
+import { writeLog } from '@/utils/log'
+import { isSuccess, RequestError } from '@/utils/server/request'
+import { resolveFileUrl } from '@/utils/session/server-address'
+import { transferHeaders } from '@/utils/session/session-headers'
+
+/** Whether only 200 counts, or every 2xx. */
+type Accepted = 'exact' | '2xx'
+
+/** A file of the server's on this device, in one attempt. Other servers hear nothing of the session. */
+export async function fetchFile(address: string, ok: Accepted = 'exact'): Promise<LocalFile> {
+  const url = resolveFileUrl(address)
+  const { status, file } = await download({ url, headers: transferHeaders(url) })
+  const accepted = ok === 'exact' ? status === 200 : isSuccess(status)
+  if (!accepted || !file) throw new RequestError(`HTTP ${status}`, status)
+  return file
+}
+
+export interface OpenFileTexts {
+  busy: string
+  failed: string
+  /** By HTTP status. */
+  status?: Record<number, string>
+  /** No reply came. */
+  noReply?: string
+  /** Downloaded, but nothing shows it. */
+  cannotOpen?: string
+}
+
+/** Downloads a file and shows it; a failure is told. */
+export async function openFile(
+  address: string,
+  { ok, title, ...texts }: OpenFileTexts & { ok?: Accepted; title?: string },
+): Promise<boolean> {
+  const end = loading(texts.busy)
+  let file: LocalFile | undefined
+  try {
+    file = await fetchFile(address, ok)
+    await open(file, title)
+    return true
+  } catch (error) {
+    writeLog('error', 'composables/open-file', '[File] not opened:', error)
+    const status = error instanceof RequestError ? error.status : undefined
+    const own = file ? texts.cannotOpen : status === undefined ? texts.noReply : texts.status?.[status]
+    toast(own ?? texts.failed)
+    return false
+  } finally {
+    end()
+  }
+}

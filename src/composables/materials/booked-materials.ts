@@ -1,0 +1,75 @@
+/**
+ * Spare parts booked on orders: those that the server has, and those that still wait on this device. The drawers of one
+ * order or group read them once and share them.
+ */
+import { computed, proxyRefs, shallowRef } from 'vue'
+import { mergeMaterials, readMaterials, waitingMaterial } from '@/records/materials'
+import type { MaterialRecord } from '@/types'
+import { getWorkOrderMaterials } from '@/utils/api'
+import { known } from '../reading/known'
+import { useLatest } from '../reading/latest'
+import { pendingRows } from '../writing/offline-queue'
+import { useTenantChange } from '../screen/timers'
+
+export interface BookedMaterials {
+  /** In the order of the orders, each with its order's id in `_source_wo_id`; what waits stands behind. */
+  readonly rows: readonly MaterialRecord[]
+  /** Of one of the orders nothing is known yet. */
+  readonly loading: boolean
+  /** Some orders couldn't be read: of those the rows from before are shown, if there are any. */
+  readonly failed: boolean
+  /** Reads them, unless that was done within `maxAge` ms. */
+  show(orderIds: readonly string[], maxAge?: number): Promise<void>
+  /** What waits now, beside the records that are shown. */
+  showWaiting(): Promise<void>
+  /** The server has saved these records, and perhaps changed others. */
+  add(orderId: string, saved: unknown): void
+}
+
+const ofOrder = (orderId: string) =>
+  known(`materials ${orderId}`, async () => readMaterials(await getWorkOrderMaterials(orderId)))
+
+export function useBookedMaterials(): BookedMaterials {
+  const orderIds = shallowRef<readonly string[]>([])
+  const waiting = shallowRef<MaterialRecord[]>([])
+  const latest = useLatest()
+  const orders = computed(() => orderIds.value.map((id) => ({ id, ...ofOrder(id) })))
+
+  async function showWaiting() {
+    const isCurrent = latest.start()
+    const found = await pendingRows('material', orderIds.value, (entry, body) => ({
+      ...waitingMaterial(entry, body),
+      _source_wo_id: entry.metadata.workOrderId,
+    }))
+    if (isCurrent()) waiting.value = found
+  }
+
+  useTenantChange(() => (orderIds.value = waiting.value = []))
+
+  const state = {
+    rows: computed(() => [
+      ...orders.value.flatMap(({ id, value }) =>
+        (value.value ?? []).map((record) => ({ ...record, _source_wo_id: id })),
+      ),
+      ...waiting.value,
+    ]),
+    loading: computed(() => orders.value.some(({ value, loading }) => loading.value && !value.value)),
+    failed: computed(() => orders.value.some(({ failed }) => failed.value)),
+    async show(ids: readonly string[], maxAge?: number) {
+      if (ids.join() !== orderIds.value.join()) waiting.value = []
+      orderIds.value = [...ids]
+      await Promise.all([
+        showWaiting(),
+        ...orders.value.map(({ read, renew }) => (maxAge ? read(maxAge) : renew())),
+      ])
+    },
+    showWaiting,
+    add(orderId: string, saved: unknown) {
+      const { value, set, renew } = ofOrder(orderId)
+      const merge = () => set(mergeMaterials(value.value ?? [], readMaterials(saved)))
+      merge()
+      void renew().then(merge)
+    },
+  }
+  return proxyRefs(state)
+}

@@ -1,0 +1,9 @@
+/** Photos that the server will never take keep a checklist from being submitted, and are named. */
+import { translate } from '@/utils/i18n'
+import { getInspectionItemName, type ChecklistItem } from '../checklist/item'
+import { getItemPhotos } from '../checklist/photo'
+
+export const itemsWithRefusedPhotos = (items: readonly ChecklistItem[]): string[] =>
+  items.filter((item) => getItemPhotos(item).some((photo) => photo.refused)).map(getInspectionItemName)
+
+export const refusedPhotoText = (name: string): string => `「${name}」${translate('inspection.photoRefused')}`

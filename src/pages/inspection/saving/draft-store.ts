@@ -1,0 +1,143 @@
+/**
+ * What was entered for an order, kept on this phone until the server has accepted the order. It belongs to the user and
+ * the tenant for whom the screen was opened.
+ */
+import * as store from '@/platform/store'
+import type { Owner, WorkOrder } from '@/types'
+import { readTime } from '@/utils/text/format'
+import { OfflineStorage } from '@/utils/offline-storage'
+import { log } from '../log'
+import type { DraftItem } from './reading'
+
+export interface InspectionDraft {
+  workOrder: WorkOrder | null
+  checklist: DraftItem[]
+  /** It tells this state of the draft from others. */
+  savedAt: string
+  /** `savedAt` of the server's draft whose answers are in this one already. */
+  basis?: string
+  /** Why nobody could get to the equipment. */
+  na?: string
+  /** The checks on site that were passed. */
+  passed?: { gps?: boolean; distance?: number; qr?: boolean }
+}
+
+export interface StoredDraft {
+  draft: InspectionDraft
+  /** The server has all of it. */
+  synced: boolean
+  /** Names the state when it is sent; none for one that stands outside the database. */
+  timestamp?: number
+}
+
+const idOf = (orderId: string) => `inspection_${orderId}`
+const keyOf = (orderId: string) => `inspection_draft_${orderId}` as const
+
+let last = 0
+/** No two saves have the same time. */
+export function newSavedAt(): string {
+  last = Math.max(Date.now(), last + 1)
+  return new Date(last).toISOString()
+}
+
+const timeOf = (draft: InspectionDraft) => readTime(draft.savedAt)?.getTime() ?? 0
+
+/** The copy that stands in for the database when that has refused a draft. */
+function spareCopy(orderId: string, owner: Owner): InspectionDraft | null {
+  const stored: unknown = store.get(keyOf(orderId))
+  try {
+    const copy = (typeof stored === 'string' ? JSON.parse(stored) : stored) as
+      | (InspectionDraft & Owner)
+      | undefined
+    return copy?.userId === owner.userId && copy.tenantId === owner.tenantId ? copy : null
+  } catch {
+    return null
+  }
+}
+
+export async function loadDraft(orderId: string, owner: Owner): Promise<StoredDraft | null> {
+  const copy = spareCopy(orderId, owner)
+  const kept = await OfflineStorage.getDraft<InspectionDraft>(idOf(orderId), owner).catch(
+    (error: unknown) => {
+      log('draft not read:', orderId, error)
+      return null
+    },
+  )
+  if (copy && (!kept || timeOf(copy) >= timeOf(kept.data))) return { draft: copy, synced: false }
+  return kept && { draft: kept.data, synced: kept.syncedToServer, timestamp: kept.timestamp }
+}
+
+/**
+ * Changes the draft by what is stored of it, and answers the state that is stored now. Rejects when the phone can't keep
+ * it in any way.
+ */
+export async function changeDraft(
+  orderId: string,
+  owner: Owner,
+  edit: (stored: InspectionDraft | undefined) => InspectionDraft,
+): Promise<StoredDraft> {
+  const copy = spareCopy(orderId, owner)
+  try {
+    const { data, timestamp } = await OfflineStorage.changeDraft<InspectionDraft>(
+      'inspection',
+      idOf(orderId),
+      (stored) => edit(copy && (!stored || timeOf(copy) >= timeOf(stored)) ? copy : stored),
+      owner,
+    )
+    if (copy) store.remove(keyOf(orderId))
+    return { draft: data, synced: false, timestamp }
+  } catch (error) {
+    log('draft refused by the database:', orderId, error)
+    const isOthers = store.get(keyOf(orderId)) !== undefined && !copy
+    const draft = edit(copy ?? undefined)
+    if (isOthers || !store.set(keyOf(orderId), JSON.stringify({ ...draft, ...owner }))) throw error
+    return { draft, synced: false }
+  }
+}
+
+/** Notes how the sending of that state went; what has been entered since counts as unsent. */
+export async function noteSent(
+  orderId: string,
+  owner: Owner,
+  { timestamp }: StoredDraft,
+  error?: string,
+): Promise<void> {
+  if (timestamp === undefined) return
+  await OfflineStorage.markDraftSyncStatus(idOf(orderId), error === undefined, timestamp, error, owner).catch(
+    (reason: unknown) => log('state of the draft not noted:', orderId, reason),
+  )
+}
+
+export async function removeDraft(orderId: string, owner: Owner): Promise<void> {
+  if (spareCopy(orderId, owner)) store.remove(keyOf(orderId))
+  await OfflineStorage.deleteDraft(idOf(orderId), owner)
+}
+
+/** Marks an order that isn't open as one that nobody could get to, or takes the mark away. Its answers stay as they are. */
+export async function changeMark(
+  orderId: string,
+  owner: Owner,
+  na: string,
+  workOrder: WorkOrder | null,
+): Promise<void> {
+  const before = await loadDraft(orderId, owner)
+  if (!na && !before?.draft.checklist.length) {
+    await removeDraft(orderId, owner)
+    return
+  }
+  const marked = await changeDraft(orderId, owner, (stored) => ({
+    ...(stored ?? { workOrder, checklist: [] }),
+    na: na || undefined,
+    savedAt: newSavedAt(),
+  }))
+  // A mark makes no old answers new: those of others may have come since.
+  if (before?.synced) await noteSent(orderId, owner, marked)
+}
+
+/** The server has accepted the order: nothing of it stays on the phone. */
+export async function forgetOrder(orderId: string, owner: Owner): Promise<void> {
+  const steps = [removeDraft(orderId, owner), OfflineStorage.deleteSnapshot(orderId, owner)]
+  for (const result of await Promise.allSettled(steps)) {
+    if (result.status === 'rejected') log('not removed:', orderId, result.reason)
+  }
+}

@@ -1,0 +1,51 @@
+/** What the user hears of drafts. */
+import { formatTime } from '@/utils/text/format'
+import { translate } from '@/utils/i18n'
+import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
+import { showSizedToast } from '@/utils/text/sized-toast'
+import { log } from '../log'
+import type { Sending } from './sending'
+
+const tell = (key: string, duration?: number) =>
+  void showSizedToast({ title: translate(`inspection.${key}`), duration })
+
+/** Also when nobody asked for the save: the screen would lie otherwise. */
+export const tellNotSaved = (): void => tell('saveDraftFailed')
+
+export const tellCaughtUp = (): void =>
+  void showSizedToast({ title: translate('inspection.offlineDataSynced'), icon: 'success', duration: 1800 })
+
+/** It is on the phone by now. `sending` is null when nobody can be reached. */
+export async function tellSaved(sending: Promise<Sending> | null, silent: boolean): Promise<void> {
+  let word = 'draftSavedOffline'
+  let reason = ''
+  try {
+    if (sending) word = (await sending) === 'sent' ? 'draftSavedAndSynced' : 'draftSavedLocal'
+  } catch (error) {
+    log('draft not sent:', error)
+    if (isRefusal(statusOf(error))) {
+      word = 'draftSavedLocal'
+      reason = failureText(error, { server: true, fallback: '' }) ?? ''
+    }
+  }
+  if (silent) return
+  if (reason) showSizedToast(`${translate(`inspection.${word}`)}: ${reason}`)
+  else tell(word, 1500)
+}
+
+export interface Restored {
+  builtIn?: boolean
+  draft?: { savedAt: string }
+  offline: boolean
+  silent: boolean
+}
+
+export function tellDraftRestored({ builtIn, draft, offline, silent }: Restored): void {
+  if (builtIn) tell('defaultTemplateLoaded')
+  else if (offline) tell('draftSavedOffline', 2200)
+  else if (draft && !silent) {
+    const time = formatTime(draft.savedAt, 'second', { empty: '' })
+    const title = time ? translate('inspection.draftLoaded', { time }) : translate('inspection.draftRestored')
+    showSizedToast({ title, duration: 2200 })
+  }
+}

@@ -1,0 +1,105 @@
+/** Sends photos and signatures that still lie on this phone, one after the other. */
+import { photoUrl } from '@/records/files'
+import { nameOf } from '@/platform/files'
+import { uploadWorkOrderFile } from '@/utils/api'
+import { isRefusal, kindOf, statusOf } from '@/utils/server/failure'
+import { uploadedAddress } from '@/utils/server/replies'
+import { resolveFileUrl } from '@/utils/session/server-address'
+import type { WorkOrderFileKind } from '@/types'
+import type { ChecklistItem, ItemPhoto } from '../checklist/item'
+import { log } from '../log'
+import { isWaitingPhoto, isWaitingSignature, syncInspectionItemPhotoState } from '../checklist/photo'
+
+async function send(orderId: string, file: string, kind: WorkOrderFileKind): Promise<string> {
+  const address = uploadedAddress(await uploadWorkOrderFile(orderId, file, kind))
+  if (!address) throw new Error('upload response missing file url')
+  return address
+}
+
+/** An order that is left and opened again finds its pictures still on their way: none goes twice. */
+const sent = new Map<string, Promise<string>>()
+
+function upload(orderId: string, file: string, kind: WorkOrderFileKind): Promise<string> {
+  const key = `${orderId} ${file}`
+  const address = sent.get(key) ?? send(orderId, file, kind)
+  sent.set(key, address)
+  address.catch(() => sent.delete(key))
+  return address
+}
+
+/** Why the photo will never arrive; undefined when it is worth another try. */
+function refusalOf(error: unknown): string | undefined {
+  // The phone has lost the file.
+  if (!isRefusal(statusOf(error)) && kindOf(error) !== 'unavailable') return undefined
+  return error instanceof Error ? error.message : String(error)
+}
+
+export interface Uploads {
+  uploaded: number
+  /** Still waiting. */
+  failed: number
+  /** Not taken by the server: they are marked on their items. */
+  refused: number
+}
+
+async function uploadPhoto(
+  orderId: string,
+  item: ChecklistItem,
+  photo: ItemPhoto,
+  done: Uploads,
+): Promise<void> {
+  const file = photo.local_url || photoUrl(photo)
+  const name = photo.name || nameOf(file)
+  let after: ItemPhoto
+  try {
+    const url = await upload(orderId, file, 'inspection')
+    const now = new Date().toISOString()
+    const state = {
+      offline: false,
+      pending_upload: false,
+      upload_failed: false,
+      uploadedAt: now,
+      uploaded_at: now,
+    }
+    after = { ...photo, url, file_url: url, local_url: file, name, ...state }
+    done.uploaded++
+  } catch (error) {
+    log('photo not uploaded:', orderId, error)
+    const refused = refusalOf(error)
+    const state = { offline: true, pending_upload: true, upload_failed: true, refused }
+    after = { ...photo, url: file, file_url: file, local_url: file, name, ...state }
+    if (refused === undefined) done.failed++
+    else done.refused++
+  }
+  // Meanwhile it may have been deleted, or others taken.
+  item.photos = item.photos.map((each) => ((each.local_url || photoUrl(each)) === file ? after : each))
+  syncInspectionItemPhotoState(item)
+}
+
+async function uploadSignature(orderId: string, item: ChecklistItem, done: Uploads): Promise<void> {
+  const image = item.signature_url!
+  try {
+    const address = resolveFileUrl(await upload(orderId, image, 'inspection_signature'))
+    if (item.signature_url === image) item.signature_remote_url = address
+    done.uploaded++
+  } catch (error) {
+    log('signature not uploaded:', orderId, error)
+    // Where its file is refused, the checklist itself carries the image.
+    if (refusalOf(error) === undefined) done.failed++
+  }
+}
+
+/** Of the order's own items, also when another order is on the screen by then. */
+export async function uploadWaiting(orderId: string, items: readonly ChecklistItem[]): Promise<Uploads> {
+  const done: Uploads = { uploaded: 0, failed: 0, refused: 0 }
+  for (const item of items) {
+    for (const photo of item.photos.filter(isWaitingPhoto)) {
+      // One after the other: together they would be too much for a weak network.
+      // oxlint-disable-next-line no-await-in-loop
+      await uploadPhoto(orderId, item, photo, done)
+    }
+    // oxlint-disable-next-line no-await-in-loop
+    if (isWaitingSignature(item)) await uploadSignature(orderId, item, done)
+  }
+  return done
+}

@@ -1,0 +1,264 @@
+/**
+ * What the concerns of the inspection share: the order on the screen with its items, whether it can be changed, the
+ * orders of its group, and saving. Each concern is a module of its own that is handed this and nothing else.
+ */
+import { computed, onScopeDispose, shallowRef, type ComputedRef, type ShallowRef } from 'vue'
+import { useTimer } from '@/composables/screen/timers'
+import { usePage } from '@/platform/pages'
+import { system } from '@/platform/system'
+import type { WorkOrder } from '@/types'
+import { updateWorkOrderStatus } from '@/utils/api'
+import { writeLog } from '@/utils/log'
+import { OfflineStorage } from '@/utils/offline-storage'
+import { currentOwner, isAtWork } from '@/utils/session/owner'
+import { storedToken } from '@/utils/session/session-headers'
+import { isOneOf } from '@/vocabulary/word'
+import type { ChecklistItem } from './checklist/item'
+import { loadDraft } from './saving/draft-store'
+import { tellCaughtUp, tellDraftRestored, tellNotSaved, tellSaved } from './saving/telling'
+import { createGroup, type Group } from './group/group'
+import { createInspection, type Inspection } from './order'
+import { sendStoredDraft, type Sending } from './saving/sending'
+import { log } from './log'
+import { hasPendingInspectionPhotos } from './checklist/photo'
+import { openInspection, type Opened } from './opening'
+import { readQuery, type Wanted } from './query'
+import { saveInspectionSnapshot, type InspectionSnapshot } from './saving/snapshot'
+
+/** A list that hangs off the order, such as its attachments: it is stored with the order and shown without a network. */
+export interface SnapshotPart {
+  read(): unknown
+  /** With undefined the order is another one: what belongs to the former goes at once. */
+  show(kept: unknown): void
+  /** Asks the server, beside the other parts. */
+  load(): unknown
+}
+
+export interface InspectionCore {
+  readonly wanted: Wanted
+  /** The order on the screen; null while a group is still asked for its orders. Take it once, before anything is awaited. */
+  readonly current: Readonly<ShallowRef<Inspection | null>>
+  readonly order: ComputedRef<WorkOrder | null>
+  readonly items: ComputedRef<ChecklistItem[]>
+  /** Completed, or on its way to it: answers, drafts and photos stay as they are. */
+  readonly readOnly: ComputedRef<boolean>
+  /** The orders that are inspected together; empty for a single one. */
+  readonly group: Group
+  /** Puts an order on the screen. What was entered for the former is on the phone by then. */
+  open(id: string): Promise<void>
+  /** Loads what could not be loaded. */
+  retry(): Promise<void>
+  /** Brings everything entered onto the phone, and waits for no network. False when the phone refused. */
+  keep(): Promise<boolean>
+  /** The same, then sends it. `silent` tells only what could not be kept at all. */
+  save(options?: { silent?: boolean }): Promise<void>
+  /**
+   * Sends what the server doesn't have yet of an order, open or not, and only that: others may have gone on since.
+   * Rejects when it doesn't arrive.
+   */
+  sendUnsent(id: string): Promise<Sending>
+  /** An order's inspection, if it was opened: late replies and the submission find it here. */
+  find(id: string): Inspection | undefined
+  /** Adds a list that belongs to the order. */
+  addPart(name: string, part: SnapshotPart): void
+}
+
+const waitsForStart = (status: unknown) =>
+  isOneOf(status, ['pending', 'assigned'], { anyCase: true }) || isOneOf(status, ['待处理', '已分配'])
+
+async function startOrder({ id, state }: Inspection): Promise<void> {
+  const { order } = state
+  if (!order || !waitsForStart(order.status)) return
+  try {
+    await updateWorkOrderStatus(id, 'in-progress')
+    order.status = 'in-progress'
+  } catch (error) {
+    log('order not started:', id, error)
+  }
+}
+
+export function useInspectionCore(): InspectionCore {
+  const page = usePage('inspection')
+  const wanted = readQuery(page.query)
+  const owner = currentOwner()
+  const current = shallowRef<Inspection | null>(null)
+  const opened = new Map<string, Inspection>()
+  const parts = new Map<string, SnapshotPart>()
+
+  const group = createGroup(wanted, owner, (id) => opened.get(id))
+
+  function inspectionOf(id: string): Inspection {
+    const known = opened.get(id)
+    if (known) return known
+    const inspection = createInspection(id, owner, { changed: group.follow, notSaved: tellNotSaved })
+    opened.set(id, inspection)
+    return inspection
+  }
+
+  function showParts(snapshot?: InspectionSnapshot): void {
+    for (const [name, part] of parts) part.show(snapshot?.[name])
+  }
+
+  /** The lists beside the checklist are those of the order on the screen: to be called before another one is. */
+  async function keepSnapshot(): Promise<void> {
+    const { id, state } = current.value!
+    if (state.phase !== 'ready') return
+    const lists = [...parts].map(([name, part]) => [name, part.read()])
+    const snapshot: InspectionSnapshot = {
+      ...Object.fromEntries(lists),
+      workOrderId: id,
+      workOrder: state.order,
+      checklist: state.items,
+      savedAt: new Date().toISOString(),
+    }
+    await saveInspectionSnapshot(snapshot, owner)
+  }
+
+  /** Somebody turns to something else: what was entered is on the phone, and the server gets it meanwhile. */
+  function leave(inspection: Inspection): void {
+    if (inspection.readOnly) return
+    void keepSnapshot()
+    void sendQuietly(inspection.id)
+  }
+
+  /** Nothing goes out under somebody else's name: meanwhile another may have signed in, or the tenant have changed. */
+  const isOwn = () => storedToken() !== '' && isAtWork(owner)
+
+  async function sendUnsent(id: string): Promise<Sending> {
+    const inspection = opened.get(id)
+    if (inspection && !(await inspection.save())) return 'waiting'
+    const stored = await loadDraft(id, owner)
+    if (!stored || stored.synced) return 'nothing'
+    return inspection?.state.phase === 'ready' ? inspection.send() : sendStoredDraft(id, owner)
+  }
+
+  /** True when something has reached the server. */
+  async function sendQuietly(id: string): Promise<boolean> {
+    if (!system.online() || !isOwn()) return false
+    try {
+      return (await sendUnsent(id)) === 'sent'
+    } catch (error) {
+      log('draft not sent:', id, error)
+      return false
+    }
+  }
+
+  function loadParts(inspection: Inspection): void {
+    const keepIfOpen = () => {
+      if (current.value === inspection) void keepSnapshot()
+    }
+    const loads = [...parts.values()].map((part) => Promise.resolve(part.load()).catch(() => {}))
+    void Promise.all(loads).then(keepIfOpen)
+    // The lists may take a minute. An app that ends meanwhile opens the order again all the same.
+    OfflineStorage.hasSnapshot(inspection.id, owner).then(
+      (known) => known || keepIfOpen(),
+      () => {},
+    )
+  }
+
+  async function load(inspection: Inspection, silent: boolean): Promise<void> {
+    const { state } = inspection
+    const isCurrent = () => current.value === inspection
+    const follow = ({ snapshot, builtIn, draft }: Opened) => {
+      group.follow(inspection)
+      if (!isCurrent()) return
+      if (snapshot) showParts(snapshot)
+      else void startOrder(inspection)
+      loadParts(inspection)
+      tellDraftRestored({ builtIn, draft, silent, offline: Boolean(snapshot) })
+    }
+    if (state.phase === 'failed') state.phase = 'loading'
+    try {
+      follow(await openInspection(inspection, follow))
+    } catch (error) {
+      writeLog('error', 'pages/inspection', '[Inspection] not loaded:', inspection.id, error)
+      if (state.phase !== 'ready') Object.assign(state, { phase: 'failed', failure: error })
+      return
+    }
+    void sendQuietly(inspection.id)
+  }
+
+  async function keep(): Promise<boolean> {
+    const kept = await Promise.all([...opened.values()].map((inspection) => inspection.save()))
+    return kept.every(Boolean)
+  }
+
+  const core: InspectionCore = {
+    wanted,
+    current,
+    order: computed(() => current.value?.state.order ?? null),
+    items: computed(() => current.value?.state.items ?? []),
+    readOnly: computed(() => !current.value || current.value.readOnly || current.value.state.submitting),
+    group,
+
+    async open(id) {
+      const before = current.value
+      if (before?.id === id) return
+      if (before) await before.save()
+      if (before && before === current.value) leave(before)
+      const inspection = inspectionOf(id)
+      current.value = inspection
+      showParts()
+      await load(inspection, before !== null)
+    },
+
+    async retry() {
+      if (current.value) await load(current.value, true)
+      else await start()
+    },
+
+    keep,
+    sendUnsent,
+
+    async save({ silent = false } = {}) {
+      const inspection = current.value
+      if (!inspection || inspection.readOnly || !(await keep())) return
+      void keepSnapshot()
+      const sending = system.online() && isOwn() ? inspection.send() : null
+      await tellSaved(sending, silent)
+    },
+
+    find: (id) => opened.get(id),
+    addPart: (name, part) => void parts.set(name, part),
+  }
+
+  async function start(): Promise<void> {
+    const first = wanted.isBatch ? await group.load() : wanted.workOrderId
+    if (!first) return
+    await core.open(first)
+    if (wanted.isBatch) void group.readDrafts(first)
+  }
+
+  // In the background the phone may close the app without another word.
+  page.onHide(() => void keep())
+  page.onUnload(() => {
+    if (current.value) leave(current.value)
+    for (const inspection of opened.values()) void inspection.close()
+  })
+
+  let isCatchingUp = false
+  let told = false
+  /** Sends what was entered without a network, of every order that is inspected here. */
+  async function catchUp(): Promise<void> {
+    if (isCatchingUp || !current.value) return
+    isCatchingUp = true
+    let sent = 0
+    for (const id of new Set([current.value.id, ...group.children.map((child) => child.id)])) {
+      // One after the other: the first network after a cellar is a weak one.
+      // oxlint-disable-next-line no-await-in-loop
+      if (await sendQuietly(id)) sent++
+    }
+    isCatchingUp = false
+    if (sent && !told) tellCaughtUp()
+    told ||= sent > 0
+  }
+  // A picture may have met a server that was down for a moment: nobody would tell when it is back.
+  useTimer().every(30_000, () => {
+    if (hasPendingInspectionPhotos(core.items.value)) void catchUp()
+  })
+  onScopeDispose(system.onNetwork((online) => online && void catchUp()))
+  page.onShow(() => void catchUp())
+
+  void Promise.resolve().then(start)
+  return core
+}

@@ -1,0 +1,128 @@
+/** Copies of what the server knows: with them orders open without a network. */
+import * as database from '@/platform/database'
+import type { Equipment, Owner, WorkOrder } from '@/types'
+import { writeLog } from '../log'
+import { currentOwner } from '../session/owner'
+import { cleanDataForStorage } from './storable'
+
+const week = 604_800_000
+
+const log = (level: 'log' | 'warn', text: string, ...parts: unknown[]) =>
+  writeLog(level, 'utils/offline-storage', `[OfflineStorage] ${text}`, ...parts)
+
+type Copy<T> = T & { timestamp?: number }
+export type CopyKind =
+  | 'kalvio_work_orders'
+  | 'kalvio_equipments'
+  | 'kalvio_inspection_templates'
+  | 'kalvio_inspection_tasks'
+
+const lists = 'read_lists'
+
+function copies<T extends object>(kind: CopyKind, idField: string, word: string) {
+  const idOf = (record: T) => (record as Record<string, unknown>)[idField]
+  return {
+    async cache(records: readonly T[]): Promise<void> {
+      const usable = records.filter((record) => {
+        if (!idOf(record)) log('warn', `${word}缺少 ${idField}，跳过`)
+        return Boolean(idOf(record))
+      })
+      const timestamp = Date.now()
+      await database.change(async (open) => {
+        const shelf = open(kind, currentOwner())
+        for (const record of usable) {
+          // oxlint-disable-next-line no-await-in-loop -- in the order in which they came
+          await shelf.put(String(idOf(record)), { ...cleanDataForStorage(record), timestamp } as never)
+        }
+      })
+      log('log', `${word}缓存完成: 成功 ${usable.length} 个, 失败 ${records.length - usable.length} 个`)
+    },
+    readAll: () => database.read((open) => open(kind, currentOwner()).list()) as Promise<Copy<T>[]>,
+    async read(id: string): Promise<Copy<T> | null> {
+      const found = await database.read((open) => open(kind, currentOwner()).get(id))
+      return (found as Copy<T> | undefined) ?? null
+    },
+  }
+}
+
+export const workOrders = copies<WorkOrder>('kalvio_work_orders', 'work_order_id', '工单')
+export const equipments = copies<Equipment>('kalvio_equipments', 'equipment_id', '设备')
+export const templates = copies<object>('kalvio_inspection_templates', 'template_id', '点检模板')
+export const tasks = copies<object>('kalvio_inspection_tasks', 'task_id', '点检任务')
+
+/** Drops copies older than a week, whoever's they are. Queue and drafts never expire. */
+export async function cleanExpiredCache(maxAge = week): Promise<void> {
+  const before = Date.now() - maxAge
+  const kinds = [
+    lists,
+    'kalvio_work_orders',
+    'kalvio_equipments',
+    'kalvio_inspection_templates',
+    'kalvio_inspection_tasks',
+  ] as const
+  await Promise.all(kinds.map((kind) => database.removeOldest(kind, { before })))
+  log('log', '过期缓存已清理')
+}
+
+// --- Lists as they were read last: a screen shows them until the server answers, and without a network
+
+/** Nobody waits for it, and a full device does without. */
+export function keepReply(name: string, value: unknown, owner: Owner = currentOwner()): void {
+  database
+    .change((open) => open(lists, owner).put(name, { value: cleanDataForStorage(value) }))
+    .catch((error: unknown) => log('warn', 'list not kept:', name, error))
+}
+
+export async function keptReply<T>(name: string, owner: Owner = currentOwner()): Promise<T | undefined> {
+  try {
+    return (await database.read((open) => open(lists, owner).get(name)))?.value as T | undefined
+  } catch (error) {
+    log('warn', 'list not read:', name, error)
+    return undefined
+  }
+}
+
+// --- What an inspection showed last
+
+const snapshots = 'inspection_snapshot'
+
+/** Rejects when the device has no room, even after it has given up older ones. */
+export async function saveSnapshot(workOrderId: string, snapshot: object, owner: Owner = currentOwner()) {
+  const content = cleanDataForStorage(snapshot)
+  await database.change((open) => open(snapshots, owner).put(workOrderId, content))
+}
+
+export async function getSnapshot<T extends object>(
+  workOrderId: string,
+  owner: Owner = currentOwner(),
+): Promise<T | null> {
+  const found = await database.read((open) => open(snapshots, owner).get(workOrderId))
+  return (found as T | undefined) ?? null
+}
+
+/** Doesn't read it. */
+export const hasSnapshot = (workOrderId: string, owner: Owner = currentOwner()): Promise<boolean> =>
+  database.read((open) => open(snapshots, owner).has(workOrderId))
+
+export const deleteSnapshot = (workOrderId: string, owner: Owner = currentOwner()): Promise<void> =>
+  database.change((open) => open(snapshots, owner).remove(workOrderId))
+
+/** So many go at once: a full device would be full again with the next word that somebody enters. */
+const atOnce = 20
+
+/**
+ * A full device gives up lists first, then its oldest snapshots. One with answers that the server lacks stays: it is
+ * needed to go on.
+ */
+database.whenFull(async () => {
+  if (await database.removeOldest(lists, { most: atOnce })) return true
+  const removed = await database.removeOldest(snapshots, {
+    most: atOnce,
+    async keep(open, { id, ...owner }) {
+      const draft = await open('kalvio_drafts', owner).get(`inspection_${id}`)
+      return draft?.syncedToServer === false
+    },
+  })
+  log('warn', 'full: older snapshots went', removed)
+  return removed > 0
+})

@@ -1,0 +1,174 @@
+/** Sends what waits, one write after another, and none twice. */
+import { inOneTab } from '@/platform/one-tab'
+import type { OfflineRequest, Owner } from '@/types'
+import { storedUser } from '../session/current-user'
+import { isRefusal, kindOf, statusOf } from '../server/failure'
+import { writeLog } from '../log'
+import { hasArrived, isEqualWrite } from './arrival'
+import { sendPictures } from './replay'
+import {
+  changeRequest,
+  completeRequest,
+  endAttempt,
+  getPendingRequests,
+  grace,
+  newAttempt,
+  holdRequest,
+  readQueue,
+  readSentWrites,
+  sendTimeout,
+  timeLeft,
+} from './requests'
+import { currentOwner, isAtWork } from '../session/owner'
+import { firstText, readList } from '../server/replies'
+
+const maxRetries = 3
+
+const log = (level: 'log' | 'error', text: string, ...parts: unknown[]) =>
+  writeLog(level, 'utils/offline-storage', `[OfflineStorage] ${text}`, ...parts)
+
+export interface Sender {
+  request(
+    path: string,
+    options?: { method: string; data: string; header: Record<string, string>; timeout: number },
+  ): Promise<unknown>
+}
+
+export interface SyncResult {
+  successCount: number
+  failCount: number
+  /** Left alone: a try of theirs may still arrive, or another tab is sending them. */
+  waitCount: number
+}
+
+let running: Promise<SyncResult> | null = null
+
+/** Sends the user's waiting writes, or only the one with this id. Asked for again meanwhile, it sends nothing twice. */
+export function syncOfflineRequests(auth: Sender, only?: string): Promise<SyncResult> {
+  const work = async () =>
+    (await inOneTab('kalvio-queue', () => sendWaiting(auth, only))) ?? {
+      successCount: 0,
+      failCount: 0,
+      waitCount: (await getPendingRequests()).length,
+    }
+  running ??= work().finally(() => {
+    running = null
+  })
+  return running
+}
+
+async function sendWaiting(auth: Sender, only?: string): Promise<SyncResult> {
+  const waiting = (await getPendingRequests()).filter(({ id }) => !only || id === only)
+  const owner = currentOwner()
+  const result: SyncResult = { successCount: 0, failCount: 0, waitCount: 0 }
+  log('log', '开始同步离线请求, 待同步数量:', waiting.length)
+  for (const { id } of waiting) {
+    // Somebody else may have signed in meanwhile: they would send it in their name.
+    if (!isAtWork(owner)) break
+    try {
+      const outcome = await sendOne(id, auth, owner)
+      if (outcome === 'later') result.waitCount++
+      if (typeof outcome === 'string') continue
+      result.successCount++
+      result.failCount += outcome.missing
+      log('log', '同步成功:', id)
+    } catch (error) {
+      result.failCount++
+      await noteFailure(id, error, owner)
+      // Signed out, the others would go out without a token; and each would wait a minute for a silent server.
+      if (statusOf(error) === 401 || kindOf(error) === 'timeout') break
+    }
+  }
+  log('log', `同步完成: 成功 ${result.successCount} 个, 失败 ${result.failCount} 个`)
+  return result
+}
+
+type Outcome = { missing: number } | 'later' | 'gone'
+
+/** Rejects when the write has to wait for another time. */
+async function sendOne(id: string, auth: Sender, owner: Owner): Promise<Outcome> {
+  const found = await look(id, owner)
+  if (!found) return 'gone'
+  if (found.left > grace) return 'later'
+  if (found.left) await new Promise((resolve) => setTimeout(resolve, found.left))
+
+  const { attempt, fields, url } = found.entry
+  if (attempt && (await isRated(found.entry, auth))) {
+    await completeRequest(id, owner)
+    return { missing: 0 }
+  }
+  if (attempt && fields) {
+    const records = readList<Record<string, unknown>>(await auth.request(url))
+    // Meanwhile an equal one may have been sent from a screen: one of the records is then its.
+    const now = await look(id, owner)
+    if (!now) return 'gone'
+    if (now.left) return 'later'
+    const sent = await readSentWrites(owner)
+    if (hasArrived(now.entry, records, { user: storedUser() ?? {}, sent })) {
+      await completeRequest(id, owner)
+      return { missing: 0 }
+    }
+  }
+  const { body, missing } = await sendPictures(found.entry, (done) =>
+    changeRequest(id, () => done, owner).catch(() => {}),
+  )
+  return (await send({ ...found.entry, body }, auth, owner)) ? { missing } : 'later'
+}
+
+/** Ratings stand in no list: the order itself tells whether one has arrived. Sent again it would be refused. */
+async function isRated({ url, body, metadata }: OfflineRequest, auth: Sender): Promise<boolean> {
+  if (metadata.type !== 'rating') return false
+  const order = await auth.request(url.replace(/\/rate$/, ''))
+  const { rating } = JSON.parse(body) as { rating?: unknown }
+  return firstText(order, ['rating']) === String(rating)
+}
+
+/** A waiting entry, and how long a try of it, or of an equal one, may still arrive. */
+async function look(id: string, owner: Owner): Promise<{ entry: OfflineRequest; left: number } | null> {
+  const queue = await readQueue(owner)
+  const entry = queue.find((other) => other.id === id && other.status === 'pending')
+  if (!entry) return null
+  const trying = queue.filter((other) => other === entry || isEqualWrite(entry, other))
+  return { entry, left: Math.max(...trying.map(timeLeft)) }
+}
+
+/** False when another tab is sending it. */
+async function send(entry: OfflineRequest, auth: Sender, owner: Owner): Promise<boolean> {
+  const { id, url, method, headers, body } = entry
+  const attempt = newAttempt()
+  const begin = (stored: OfflineRequest) =>
+    stored.status === 'pending' && !timeLeft(stored) ? { attempt, lastAttempt: attempt.from } : undefined
+  // A full device keeps no notes, but that is no reason to keep the write from the server.
+  const isFree = await changeRequest(id, begin, owner).catch(() => true)
+  if (!isFree) return false
+  try {
+    await auth.request(url, { method, data: body, header: headers, timeout: sendTimeout })
+  } catch (error) {
+    await endAttempt(id, error, owner)
+    throw error
+  }
+  // One that the device won't let go of is at least not sent again from here.
+  await completeRequest(id, owner).catch(() => holdRequest(id))
+  return true
+}
+
+/** Only a refusal counts against a write: a cellar without network must not use up its tries. */
+async function noteFailure(id: string, problem: unknown, owner: Owner): Promise<void> {
+  const error = problem instanceof Error ? problem.message : String(problem)
+  log('error', '同步失败:', id, error)
+  const refusals = isRefusal(statusOf(problem)) ? 1 : 0
+  const edit = ({ retryCount }: OfflineRequest): Partial<OfflineRequest> => ({
+    retryCount: retryCount + refusals,
+    status: retryCount + refusals < maxRetries ? 'pending' : 'failed',
+    error,
+    lastAttempt: Date.now(),
+  })
+  await changeRequest(id, edit, owner).catch(() => {})
+}
+
+/** The user has seen why the server refuses it, and wants it sent all the same. */
+export async function sendAgain(id: string, auth: Sender): Promise<SyncResult> {
+  // Refused once more it is back at once.
+  await changeRequest(id, () => ({ status: 'pending', retryCount: maxRetries - 1, attempt: undefined }))
+  return syncOfflineRequests(auth, id)
+}

@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { fetchFile } from '@/composables/documents/open-file'
+import { requestSession } from '@/pages/login/requests'
+import * as files from '@/platform/files'
+import * as store from '@/platform/store'
+import { MobileAuth } from '../mobile-auth'
+import { apiRequest, uploadWorkOrderFile } from './request'
+
+const answer = (status: number, body: string | null, type?: string) =>
+  vi.stubGlobal(
+    'fetch',
+    vi.fn(async () => new Response(body, { status, headers: type ? { 'Content-Type': type } : {} })),
+  )
+
+const upload = async () => uploadWorkOrderFile('WO-1', await files.create(new Blob(['x']), 'a.png'))
+const ways: Record<string, () => Promise<unknown>> = {
+  'the request wrapper': () => apiRequest('/a', { method: 'POST', data: {} }),
+  'the session': () => MobileAuth.post('/a', {}),
+  'the sign-in': () => requestSession({ username: 'a', password: 'b' }, 'T-1'),
+  'an upload': upload,
+  'a download': () => fetchFile('/files/a.pdf'),
+}
+
+beforeEach(() => store.set('kalvio_token', 'secret'))
+afterEach(() => vi.unstubAllGlobals())
+
+describe.each(Object.entries(ways))('%s', (_, ask) => {
+  it.each([
+    '<script>location = "http://wifi/"</script>',
+    '<head><title>Free WiFi</title>',
+    '<!-- hotspot --><html></html>',
+  ])('takes the page of a public network for no reply: %s', async (page) => {
+    answer(200, page, 'text/html; charset=utf-8')
+    const error = await ask().catch((failure: unknown) => failure)
+    expect((error as { detail?: unknown }).detail ?? error).toMatchObject({ kind: 'network' })
+  })
+})
+
+it('takes an empty success for what it is', async () => {
+  answer(204, null)
+  await Promise.all([apiRequest('/a', { method: 'DELETE' }), MobileAuth.put('/a'), upload()])
+})
+
+it('signs nobody out for the page of a public network', async () => {
+  answer(401, '<html>Sign in to the WiFi</html>')
+  await expect(apiRequest('/a')).rejects.toMatchObject({ status: undefined })
+  await expect(MobileAuth.get('/a')).rejects.toMatchObject({ status: undefined })
+  expect(store.get('kalvio_token')).toBe('secret')
+})
+
+it('leaves a refusal of the proxy before the server its status', async () => {
+  answer(413, '<html>Request Entity Too Large</html>')
+  await expect(upload()).rejects.toMatchObject({ status: 413 })
+})

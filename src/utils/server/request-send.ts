@@ -1,0 +1,52 @@
+/** The one way to the server's JSON interface, below all that ask it: what is a reply, and how a failure looks. */
+import * as http from '@/platform/http'
+import { translate } from '../i18n'
+import { noReply, refusal, RequestError } from './request-error'
+import { buildApiUrl, isOwnServer } from '../session/server-address'
+import { requestHeaders, storedToken } from '../session/session-headers'
+
+export const isSuccess = (status: number) => status >= 200 && status < 300
+
+export interface SendOptions {
+  method?: string
+  /** Sent as JSON; a text is sent as it is. */
+  data?: unknown
+  header?: Record<string, string>
+  /** Milliseconds, 60000 unless given. */
+  timeout?: number
+}
+
+/** The reply's body. Rejects with a RequestError. `header` is all that goes with the request. */
+export async function send<T>(
+  url: string,
+  { method = 'GET', data, header, timeout }: SendOptions,
+  isAccepted = isSuccess,
+): Promise<T> {
+  const reply = await http
+    .request({ url, method, headers: header, body: encodeBody(data), timeout, as: 'json' })
+    .catch((error: unknown) => {
+      throw noReply(error, translate('request.noReply'))
+    })
+  if (!isAccepted(reply.status)) throw refusal(reply.status, reply.body)
+  return reply.body as T
+}
+
+/** Sends with the session of the moment. `end` is called when the server doesn't know that session any more. */
+export async function sendSigned<T>(target: string, options: SendOptions, end: () => void): Promise<T> {
+  const url = buildApiUrl(target)
+  const token = storedToken()
+  try {
+    return await send<T>(url, { ...options, header: requestHeaders(url, options.header) })
+  } catch (error) {
+    if (!(error instanceof RequestError && error.status === 401 && isOwnServer(url))) throw error
+    const current = storedToken()
+    // With another token somebody has signed in since the request went out.
+    if (!current || current === token) end()
+    throw new RequestError(translate('request.signedOut'), 401)
+  }
+}
+
+function encodeBody(data: unknown): string | undefined {
+  if (data === undefined || data === null) return undefined
+  return typeof data === 'string' ? data : JSON.stringify(data)
+}
