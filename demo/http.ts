@@ -1,8 +1,8 @@
 /** What the resources share: who asks, which rights are needed, how lists and refusals are written. */
 import type { Context } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
-import type { Company } from './data/company'
 import type { Person } from './data/people'
+import type { Company } from './data/records'
 
 /** Known for every request behind the session check. */
 export interface Env {

@@ -1,8 +1,9 @@
 /** The state of one running server. */
 import { randomUUID } from 'node:crypto'
-import { createCompanies, type Company } from './data/company'
-import { addNotice, type About, type Notice } from './data/notices'
+import { createCompanies } from './data/company'
+import { addNotice, type About } from './data/notices'
 import { passwords, people, type Person } from './data/people'
+import type { Company, Notice } from './data/records'
 
 export interface StoredFile {
   name: string

@@ -1,8 +1,8 @@
 import type { ApprovalRecord, ApprovalStep, WorkOrder } from '@/types'
 import { groupIds } from '../order-view'
 import { daysAgo } from './clock'
-import type { Company } from './company'
 import type { Person } from './people'
+import type { Company } from './records'
 
 const stepNames = ['班组长审核', '设备主管审批', '安全部会签']
 

@@ -1,47 +1,22 @@
 /** Everything that the server knows about one tenant. It lives in memory and starts afresh. */
-import type { ApprovalRecord, Attachment, Equipment, MaterialRecord, Tenant, WorkOrder } from '@/types'
+import type { Tenant } from '@/types'
 import { addApprovals } from './approvals'
-import { addDispatches, type Dispatch } from './dispatches'
+import { addDispatches } from './dispatches'
 import { createEquipment, type Fleet } from './equipment'
 import { addYard, spreadOver } from './equipment-yard'
-import { favoritesOf, type Favorite } from './favorites'
+import { favoritesOf } from './favorites'
 import { addExamples, plantExamples, portExamples, type Example } from './examples'
-import { addNotices, type Notice } from './notices'
+import { addNotices } from './notices'
 import { createOrders } from './orders'
-import { addOrderRecords, type Comment, type CostLine } from './order-records'
-import { createParts, createStores, type SparePart, type StorageLocation } from './parts'
+import { addOrderRecords } from './order-records'
+import { createParts, createStores } from './parts'
 import * as staff from './people'
-import type { Department, Person } from './people'
+import type { Department } from './people'
 import { plantPlaces, portPlaces, type Place } from './places'
 import { createRandom } from './random'
-import { signedBefore, type Signature } from './signatures'
+import { signedBefore } from './signatures'
 import { addSingleExamples } from './single-examples'
-
-export interface Company {
-  tenant: Tenant
-  /** Six digits that stand in every number of this company. */
-  series: string
-  people: Person[]
-  departments: Department[]
-  customers: string[]
-  places: Place[]
-  equipment: Equipment[]
-  orders: WorkOrder[]
-  approvals: ApprovalRecord[]
-  notices: Notice[]
-  parts: SparePart[]
-  stores: StorageLocation[]
-  /** What hangs off a work order, by its id. */
-  materials: Map<string, MaterialRecord[]>
-  attachments: Map<string, Attachment[]>
-  costs: Map<string, CostLine[]>
-  comments: Map<string, Comment[]>
-  drafts: Map<string, unknown>
-  favorites: Favorite[]
-  /** Work that other tenants ask this one to do. */
-  dispatches: Dispatch[]
-  signatures: Signature[]
-}
+import type { Company } from './records'
 
 interface Profile {
   tenant: Tenant

@@ -2,28 +2,9 @@
 import type { WorkOrder } from '@/types'
 import { groupIds } from '../order-view'
 import { daysAgo, now } from './clock'
-import type { Company } from './company'
 import { assignment, nextOrderId } from './orders'
 import type { Person } from './people'
-
-interface DispatchedOrder {
-  source: WorkOrder
-  status: 'pending' | 'accepted' | 'rejected' | 'returned'
-  responded_at?: string
-  reason?: string
-  /** The order that was made of it here. */
-  order?: WorkOrder
-}
-
-export interface Dispatch {
-  id: string
-  from: Company
-  /** Set for a group. */
-  plan?: string
-  note: string
-  created_at: string
-  orders: DispatchedOrder[]
-}
+import type { Company, Dispatch, DispatchedOrder } from './records'
 
 /** Makes orders of this company of what was sent. */
 export function accept(company: Company, dispatch: Dispatch, orders: DispatchedOrder[], assignee?: Person) {

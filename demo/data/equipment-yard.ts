@@ -1,9 +1,9 @@
 /** What stands in the open by the dozen, and has no orders yet. */
 import type { Equipment } from '@/types'
-import type { Company } from './company'
 import { createEquipment, type Fleet } from './equipment'
 import type { KindName } from './kinds'
 import type { Random } from './random'
+import type { Company } from './records'
 
 /** So many of a kind, spread evenly over the places. */
 export const spreadOver = (kind: KindName, amount: number, places: string[]) => ({

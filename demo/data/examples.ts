@@ -1,10 +1,10 @@
 /** Groups that show one state each, so that every screen finds an example of it by name. */
 import type { Equipment } from '@/types'
 import { addApproval } from './approvals'
-import type { Company } from './company'
 import { createOrder, familyOf, groupFields, inspections, nextOrderId, type Task } from './orders'
 import { departmentFor } from './people'
 import type { Random } from './random'
+import type { Company } from './records'
 
 const repair = (title: string, description: string): Task => ({ type: '故障维修', title, description })
 const overhaul = (title: string, description: string): Task => ({ type: '大修', title, description })

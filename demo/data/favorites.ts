@@ -1,17 +1,7 @@
 import { daysAgo } from './clock'
-import type { Company } from './company'
 import { isDone } from './orders'
 import type { Person } from './people'
-
-export interface Favorite {
-  favorite_id: string
-  user_id: string
-  target_type: string
-  target_id: string
-  target_title: string
-  target_metadata: unknown
-  created_at: string
-}
+import type { Company, Favorite } from './records'
 
 /** Each kind of target, and of most of them one that is gone. */
 export function favoritesOf({ equipment, orders, series }: Company, person: Person): Favorite[] {

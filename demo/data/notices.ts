@@ -2,9 +2,9 @@
 import type { ApprovalRecord, Notification, WorkOrder } from '@/types'
 import { certificatesOf } from './certificates'
 import { daysAgo } from './clock'
-import type { Company } from './company'
 import type { Person } from './people'
 import { sensorAlerts } from './sensor-alerts'
+import type { Company, Notice } from './records'
 
 type Content = Omit<Notification, 'id'>
 interface Subject {
@@ -19,9 +19,6 @@ interface Subject {
 }
 export type About = Partial<Pick<Subject, 'order' | 'child' | 'record' | 'actor'>>
 type Writer = (subject: Subject) => Content
-
-/** A notification and the person that it is for. */
-export type Notice = Notification & { user_id: string; target_user: string; category: string }
 
 const approval =
   (title: string, body: string): Writer =>

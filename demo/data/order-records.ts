@@ -1,34 +1,9 @@
 /** What hangs off the orders: pictures, materials and costs. */
 import type { Attachment, MaterialRecord, WorkOrder } from '@/types'
-import type { Company } from './company'
 import type { SparePart } from './parts'
 import type { Random } from './random'
 import { isDone } from './orders'
-
-export interface CostLine {
-  id?: string
-  /** In place of `id` on lines that the office entered. */
-  cost_item_id?: string
-  cost_type: string
-  description: string
-  quantity: number
-  unit_price: number
-  amount: number
-  labor_rate_id: string | null
-  supplier_id: string | null
-  receipt_no: string
-  cost_date: string
-  is_auto_generated: boolean
-  created_at: string
-}
-
-export interface Comment {
-  comment_id: string
-  content: string
-  comment_type: string
-  user_name: string
-  created_at: string
-}
+import type { Comment, Company, CostLine } from './records'
 
 export const laborRates = [
   { id: 'LR-1', name: '维修工', rate_per_hour: 80 },

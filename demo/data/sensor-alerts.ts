@@ -1,5 +1,5 @@
 import { daysAgo } from './clock'
-import type { Company } from './company'
+import type { Company } from './records'
 
 type Row = [
   level: string,

@@ -1,26 +1,8 @@
 /** What customers and technicians sign: the work that one technician finished for one customer on one day. */
 import type { WorkOrder } from '@/types'
 import { daysAgo } from './clock'
-import type { Company } from './company'
 import { isDone } from './orders'
-
-export interface ServiceDay {
-  customer_id: string
-  customer_name: string
-  technician_id: string
-  technician_name: string
-  service_date: string
-}
-
-export interface Signature extends ServiceDay {
-  signature_id: string
-  signed_at: string
-  customer_signer_name: string | null
-  remarks: string | null
-  /** Below the folder of uploads. */
-  customer_signature_image_path: string | null
-  technician_signature_image_path: string | null
-}
+import type { Company, ServiceDay, Signature } from './records'
 
 export const customersOf = ({ customers }: Company) =>
   customers.map((name, index) => ({ customer_id: `CUS-${index + 1}`, name }))

@@ -2,9 +2,9 @@
 import type { WorkOrder } from '@/types'
 import { addApproval } from './approvals'
 import { daysAgo } from './clock'
-import type { Company } from './company'
 import { createOrder, nextOrderId } from './orders'
 import type { Random } from './random'
+import type { Company } from './records'
 
 interface Example {
   /** How the name of the equipment begins. An order without one has no details at all. */

@@ -2,7 +2,6 @@
 import { Hono } from 'hono'
 import type { WorkOrder } from '@/types'
 import { checkQualification } from '../data/certificates'
-import type { Company } from '../data/company'
 import { assignment } from '../data/orders'
 import { isOnDuty, plant, type Person } from '../data/people'
 import { need, notFound, readBody, Refusal, textOf, type Ask, type Env } from '../http'
@@ -10,6 +9,7 @@ import { orderView } from '../order-view'
 import type { World } from '../world'
 import { personOf, userOption } from './people'
 import { orderOf } from './work-orders'
+import type { Company } from '../data/records'
 
 const typesOf = ({ equipment }: Company, orders: WorkOrder[]) =>
   orders.map((order) => equipment.find((one) => one.equipment_id === order.equipment_id)?.equipment_type_id)

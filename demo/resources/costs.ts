@@ -2,9 +2,10 @@ import { Hono } from 'hono'
 import { randomUUID } from 'node:crypto'
 import type { MaterialRecord } from '@/types'
 import { dateIn, now } from '../data/clock'
-import { laborRates, suppliers, type CostLine } from '../data/order-records'
+import { laborRates, suppliers } from '../data/order-records'
 import { find, need, notFound, readBody, Refusal, textOf, type Ask, type Body, type Env } from '../http'
 import { orderOf } from './work-orders'
+import type { CostLine } from '../data/records'
 
 const types = ['labor', 'outsource', 'other'] as const
 

@@ -1,8 +1,9 @@
 import { Hono } from 'hono'
-import { accept, decline, type Dispatch } from '../data/dispatches'
+import { accept, decline } from '../data/dispatches'
 import { find, need, readBody, Refusal, textOf, type Ask, type Body, type Env } from '../http'
 import type { World } from '../world'
 import { personOf } from './people'
+import type { Dispatch } from '../data/records'
 
 function dispatchView({ id, from, plan, note, created_at, orders }: Dispatch) {
   const common = {

@@ -2,7 +2,6 @@
 import { Hono } from 'hono'
 import type { Equipment } from '@/types'
 import { now } from '../data/clock'
-import type { Company } from '../data/company'
 import { customFields } from '../data/equipment-fields'
 import {
   categoryOf,
@@ -16,6 +15,7 @@ import { languageMap } from '../data/names'
 import { customersOf } from '../data/signatures'
 import { isRecord, need, readBody, Refusal, textOf, type Ask, type Body, type Env } from '../http'
 import { equipmentOf } from './equipment'
+import type { Company } from '../data/records'
 
 const statuses = ['RUNNING', 'IDLE', 'MAINTENANCE', 'FAULT', 'STOPPED', 'RESERVED']
 

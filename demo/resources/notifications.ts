@@ -1,9 +1,9 @@
 import { Hono } from 'hono'
-import type { Company } from '../data/company'
 import { departmentFor, type Person } from '../data/people'
 import { sensorAlerts } from '../data/sensor-alerts'
 import { find, isRecord, need, notFound, paged, readBody, type Ask, type Env } from '../http'
 import type { World } from '../world'
+import type { Company } from '../data/records'
 
 const standardPreferences = {
   channels: { in_app: true, websocket: true, email: false, wechat: false, push: true },

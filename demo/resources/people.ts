@@ -1,11 +1,11 @@
 import { Hono } from 'hono'
 import { certificatesOf } from '../data/certificates'
-import type { Company } from '../data/company'
 import { isOnDuty, type Department, type Person } from '../data/people'
 import { customersOf } from '../data/signatures'
 import { trainingRecords } from '../data/training'
 import { find, need, readBody, Refusal, textOf, type Env } from '../http'
 import type { World } from '../world'
+import type { Company } from '../data/records'
 
 export const personOf = ({ people }: Company, id: unknown) => find(people, 'user_id', textOf(id), '用户')
 

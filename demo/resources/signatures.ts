@@ -1,10 +1,11 @@
 import { Hono } from 'hono'
 import type { LocalizedText, WorkOrder } from '@/types'
 import { now } from '../data/clock'
-import { isSameDay, serviceDays, type ServiceDay, type Signature } from '../data/signatures'
+import { isSameDay, serviceDays } from '../data/signatures'
 import { find, need, paged, readBody, Refusal, textOf, type Ask, type Env } from '../http'
 import type { World } from '../world'
 import { checklistView } from './checklists'
+import type { ServiceDay, Signature } from '../data/records'
 
 const nameIn = (locale: string | undefined, names: unknown, name: unknown) =>
   (names as LocalizedText | undefined)?.[locale ?? ''] || textOf(name)

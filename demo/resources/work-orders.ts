@@ -1,7 +1,6 @@
 import { Hono } from 'hono'
 import type { Attachment, WorkOrder } from '@/types'
 import { now } from '../data/clock'
-import type { Company } from '../data/company'
 import { laborLine } from '../data/order-records'
 import { isDone } from '../data/orders'
 import { childrenOf, detailView, groupIds, groupView, mayBegin, orderView } from '../order-view'
@@ -10,6 +9,7 @@ import type { Ask, Body, Env } from '../http'
 import { addOrder, storedType } from '../new-order'
 import type { World } from '../world'
 import { receiveFile } from './files'
+import type { Company } from '../data/records'
 
 /** The steps of an order's life. What isn't listed is refused. */
 const nextSteps: Record<string, string[]> = {
