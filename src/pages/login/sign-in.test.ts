@@ -117,6 +117,28 @@ describe('signing in', () => {
     expect(openHome).toHaveBeenCalledOnce()
   })
 
+  it('waits for the tenants that are being looked up, and signs nobody in whose name is changed meanwhile', async () => {
+    const screen = open()
+    const answer: ((reply: unknown) => void)[] = []
+    request.mockImplementation(async ({ url }: Sent) =>
+      url.endsWith('verify-credentials') ? new Promise((resolve) => answer.push(resolve)) : answers.login,
+    )
+    Object.assign(screen.form, { username: 'wang', password: 'secret' })
+    await vi.advanceTimersByTimeAsync(800)
+    void screen.handleLogin()
+    await vi.advanceTimersByTimeAsync(5000)
+    expect([screen.loading.value, shownToast.value]).toEqual([true, null])
+    screen.form.username = 'li'
+    await vi.advanceTimersByTimeAsync(800)
+    expect([screen.loading.value, shownToast.value]).toEqual([false, null])
+
+    void screen.handleLogin()
+    answer.forEach((give) => give(answers['verify-credentials']))
+    await vi.advanceTimersByTimeAsync(600)
+    expect(sentTo('login').map(({ body }) => JSON.parse(body!).username)).toEqual(['li'])
+    expect(openHome).toHaveBeenCalledOnce()
+  })
+
   it.each([
     ['a wrong password', { 'verify-credentials': { status: 401, body: {} } }, '用户名或密码错误'],
     ['words of the server', { login: { status: 423, body: { detail: '账号已锁定' } } }, '账号已锁定'],

@@ -40,8 +40,7 @@ export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSe
   /** What stands in the way of signing in, '' when nothing does. */
   async function obstacle(): Promise<string> {
     if (settings.hasUnsavedServerAddressChange.value) return t('login.saveServerAddressFirst')
-    if (tenants.verifying.value) return t('login.verifying')
-    await tenants.verifyCredentials()
+    await tenants.untilVerified()
     if (!tenants.verified.value) return tenants.problem.value?.text || t('login.verifyTenantFirst')
     return tenants.selectedTenant.value ? '' : t('login.selectTenant')
   }
@@ -50,16 +49,23 @@ export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSe
     isMissing.username = !form.username.trim()
     isMissing.password = !form.password
     if (isMissing.username || isMissing.password) return
+    const { username, password } = form
     const reason = await obstacle()
+    // The tap meant what stood there.
+    if (form.username !== username || form.password !== password) return
     const tenant = tenants.selectedTenant.value
     if (reason || !tenant) {
       toast(reason)
       return
     }
-    const { username, password, rememberMe } = form
     try {
       const credentials = { username: username.trim(), password }
-      const problem = await signIn({ ...credentials, tenant, tenants: tenants.tenantList.value, rememberMe })
+      const problem = await signIn({
+        ...credentials,
+        tenant,
+        tenants: tenants.tenantList.value,
+        rememberMe: form.rememberMe,
+      })
       if (problem) {
         toast(t(problem), { duration: 3000 })
         return

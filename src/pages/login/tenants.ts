@@ -79,6 +79,13 @@ export function useTenants(form: Credentials) {
     }
   }
 
+  /** Resolves when it is known what the credentials open, or when others are being typed. */
+  async function untilVerified(): Promise<void> {
+    void verifyCredentials()
+    if (!verifying.value) return
+    await new Promise<void>((done) => watch(verifying, () => done(), { once: true, flush: 'sync' }))
+  }
+
   function debouncedVerify(): void {
     stopWaiting()
     if (form.username && form.password) stopWaiting = timers.after(restMs, () => void verifyCredentials())
@@ -117,6 +124,7 @@ export function useTenants(form: Credentials) {
     currentTenantName,
     resetTenantState,
     verifyCredentials,
+    untilVerified,
     debouncedVerify,
     /** Asks again although nothing was typed. */
     refreshTenants(): Promise<void> {
