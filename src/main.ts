@@ -26,6 +26,7 @@ async function start(): Promise<void> {
 
 tellUncaughtFailures(app)
 dropSecondTaps()
+system.followTextSize()
 const splash = document.getElementById('splash')
 // It goes in the frame that shows the first screen.
 const isOpen = ([screen]: typeof pages.stack.value) => screen && screen.fault === undefined

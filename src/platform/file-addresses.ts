@@ -5,8 +5,11 @@ import { failure } from './failures'
 import { answer, store, transact } from './indexed-db'
 import { storedTexts } from './store'
 
+/** Bytes and type: Safari refuses to store a `Blob` in a private tab, and now and then elsewhere. */
 interface KeptFile {
-  data: Blob
+  /** A `Blob` in files that earlier releases have stored. */
+  data: ArrayBuffer | Blob
+  type?: string
   /** Milliseconds. */
   created: number
 }
@@ -27,13 +30,15 @@ const idOf = (file: string) => /^local:\/\/([^/]+)\//.exec(file)?.[1] ?? ''
 /** Undefined when the device has to be asked. */
 const knownOf = (id: string) => blobs.get(id) ?? (id.startsWith(passing) || blobs.has(id) ? null : undefined)
 
+const blobFrom = ({ data, type }: KeptFile) => (data instanceof Blob ? data : new Blob([data], { type }))
+
 async function recall(id: string): Promise<Blob | null> {
   const known = knownOf(id)
   if (known !== undefined) return known
   const kept = await transact('readonly', ['files'], (transaction) =>
     answer<KeptFile | undefined>(transaction.objectStore('files').get(id)),
   )
-  const data = kept?.data ?? null
+  const data = kept ? blobFrom(kept) : null
   if (!blobs.has(id)) blobs.set(id, data)
   return data
 }
@@ -80,8 +85,10 @@ const safeName = (name: string) => name.replace(/[\p{Cc}/\\?#%:*"<>|]+/gu, '_').
 
 export async function add(data: Blob, name: string, keep: boolean): Promise<LocalFile> {
   const id = `${keep ? '' : passing}${Date.now().toString(36)}${Math.random().toString(36).slice(2, 10)}`
-  const kept: KeptFile = { data, created: Date.now() }
-  if (keep) await store(['files'], (transaction) => answer(transaction.objectStore('files').put(kept, id)))
+  if (keep) {
+    const kept: KeptFile = { data: await data.arrayBuffer(), type: data.type, created: Date.now() }
+    await store(['files'], (transaction) => answer(transaction.objectStore('files').put(kept, id)))
+  }
   blobs.set(id, data)
   return `local://${id}/${safeName(name)}`
 }

@@ -67,7 +67,10 @@ function choose(from: PickOptions['from'], several: boolean): Promise<File[]> {
   })
 }
 
-/** Null when the picture is small already, or of a kind that the browser can't draw. */
+/**
+ * Null when it is of a kind that the browser can't draw. A small picture is drawn anew too: the file of the camera tells
+ * where it was taken.
+ */
 async function scaleDown(file: File): Promise<Blob | null> {
   const picture = await createImageBitmap(file).catch(() => null)
   if (!picture) return null
@@ -82,8 +85,5 @@ async function scaleDown(file: File): Promise<Blob | null> {
   context.fillRect(0, 0, canvas.width, canvas.height)
   context.drawImage(picture, 0, 0, canvas.width, canvas.height)
   picture.close()
-  const smaller = await new Promise<Blob | null>((resolve) =>
-    canvas.toBlob(resolve, 'image/jpeg', jpegQuality),
-  )
-  return smaller && (scale < 1 || smaller.size < file.size) ? smaller : null
+  return new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', jpegQuality))
 }

@@ -20,6 +20,23 @@ export const system = {
   showTitle(title: string): void {
     document.title = title
   },
+  /**
+   * Chromium tells the style sheets how large the user wants texts to be. An iPhone only has a font of that size, which
+   * is 17 px high unless it was changed.
+   */
+  followTextSize(): void {
+    if (!isApple || !CSS.supports('font', '-apple-system-body')) return
+    const measure = () => {
+      const probe = document.createElement('span')
+      probe.style.font = '-apple-system-body'
+      document.body.append(probe)
+      const size = parseFloat(getComputedStyle(probe).fontSize) / 17
+      probe.remove()
+      document.documentElement.style.setProperty('--device-text-scale', String(size || 1))
+    }
+    measure()
+    document.addEventListener('visibilitychange', () => !document.hidden && measure())
+  },
   /** For work that nobody waits for. */
   whenIdle(work: () => void): void {
     if (typeof requestIdleCallback === 'function') requestIdleCallback(work, { timeout: 5000 })

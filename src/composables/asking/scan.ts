@@ -43,7 +43,10 @@ async function codeOfPicture({
   failed,
 }: NonNullable<ScanTexts['picture']>): Promise<string | null> {
   // A small code would be lost in a compressed picture.
-  const [image] = await pick({ from: 'album', compress: false }).catch(() => [])
+  const image = await read(async () => (await pick({ from: 'album', compress: false }))[0] ?? null, {
+    empty,
+    failed,
+  })
   if (!image) return null
   const end = loading(busy)
   try {
