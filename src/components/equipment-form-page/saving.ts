@@ -7,12 +7,10 @@ import { toast } from '@/platform/toast'
 import { equipmentTitle } from '@/records/localized-record'
 import type { Attempt, Equipment } from '@/types'
 import { createEquipment, getEquipment, getEquipments, updateEquipment } from '@/utils/api'
-import { storedUser } from '@/utils/session/current-user'
 import { returnToEquipment, type ViewMode } from '@/utils/navigation/equipment-screen'
 import { translate as t } from '@/utils/i18n'
 import { touch } from '@/utils/navigation/markers'
-import { hasArrived } from '@/utils/offline/arrival'
-import { newAttempt } from '@/utils/offline/requests'
+import { findArrived } from '@/utils/offline/arrival'
 import { can } from '@/utils/permissions'
 import { readList } from '@/utils/server/replies'
 import type { EquipmentWriteBody } from './record'
@@ -29,36 +27,32 @@ async function findCreated(body: Body, attempt: Attempt): Promise<Equipment | un
         (error: { status?: number }) => (error.status === 404 ? [] : Promise.reject(error)),
       )
     : readList<Equipment>(await getEquipments(newest))
-  const write = {
-    url: '',
-    body: JSON.stringify(body),
-    fields: ['name', 'category_id', 'asset_number'],
-    attempt,
-  }
-  return records.find((record) => hasArrived(write, [record], { user: storedUser() ?? {} }))
+  return findArrived(records, body, ['name', 'category_id', 'asset_number'], attempt)
 }
 
 /** Creates it once, whatever the network does, with what was entered last. */
 export function useCreate() {
   const write = useSureWrite<Equipment>()
-  let sent: { body: Body; attempt: Attempt } | null = null
+  let sent: Body = {}
+  let made: Equipment | undefined
 
-  return (body: Body): Promise<Equipment> =>
-    write(
-      // Another code is another equipment.
+  return async (body: Body): Promise<Equipment> => {
+    // Another code is another equipment.
+    if (sent.equipment_id !== body.equipment_id) made = undefined
+    made ??= await write(
       String(body.equipment_id),
       () => {
-        sent = { body, attempt: newAttempt() }
+        sent = body
         return createEquipment(body)
       },
-      async () => {
-        const found = sent && (await findCreated(sent.body, sent.attempt))
-        if (!found) return undefined
-        const isChanged = JSON.stringify(sent!.body) !== JSON.stringify(body)
-        if (isChanged) await updateEquipment(found.equipment_id, { ...body, equipment_id: undefined })
-        return found
-      },
+      (attempt) => findCreated(sent, attempt),
     )
+    if (JSON.stringify(sent) !== JSON.stringify(body)) {
+      await updateEquipment(made.equipment_id, { ...body, equipment_id: undefined })
+      sent = body
+    }
+    return made
+  }
 }
 
 export function useLeaving(page: pages.Page, returnTo: ViewMode) {

@@ -2,14 +2,14 @@
 import { nameOf } from '@/platform/files'
 import type { Attachment, Attempt, Equipment, LocalFile, WorkOrder } from '@/types'
 import { createWorkOrder, getWorkOrderAttachments, getWorkOrders, uploadWorkOrderFile } from '@/utils/api'
-import { storedUser } from '@/utils/session/current-user'
 import { isRefusal, kindOf, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
-import { hasArrived } from '@/utils/offline/arrival'
+import { findArrived } from '@/utils/offline/arrival'
 import { attemptAfter, grace, newAttempt, timeLeft } from '@/utils/offline/requests'
 import { firstText, readList } from '@/utils/server/replies'
+import { within } from '@/utils/within'
 import type { RepairPriority } from '@/vocabulary/priority'
 
 export interface RepairReport {
@@ -55,6 +55,9 @@ function bodyOf({ equipment, title, description, priority }: RepairReport): Orde
   }
 }
 
+/** A look-up that nobody answers is left for the next try. */
+const lookPatience = 5000
+
 /** Whoever may report faults needn't be allowed to list them. */
 const orNothing = <T>(reading: Promise<T>) =>
   reading.catch((error: unknown) => {
@@ -65,11 +68,10 @@ const orNothing = <T>(reading: Promise<T>) =>
 /** The order that an earlier try made although its reply got lost. Rejects when nobody could be asked. */
 async function findSent({ body, attempt }: NonNullable<RepairReport['tried']>): Promise<string | undefined> {
   const query = { page: 1, page_size: 50, equipment_id: body.equipment_id }
-  const listed = await orNothing(getWorkOrders({ ...query, sort_by: 'created_at', order: 'desc' }))
+  const reading = getWorkOrders({ ...query, sort_by: 'created_at', order: 'desc' })
+  const listed = await orNothing(within(lookPatience, reading))
   const fields = ['title', 'equipment_id', 'description']
-  const write = { url: '', body: JSON.stringify(body), fields, attempt }
-  return readList<WorkOrder>(listed).find((order) => hasArrived(write, [order], { user: storedUser() ?? {} }))
-    ?.work_order_id
+  return findArrived(readList<WorkOrder>(listed), body, fields, attempt)?.work_order_id
 }
 
 export interface SendSteps {

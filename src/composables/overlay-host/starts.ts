@@ -1,6 +1,5 @@
 /** What the buttons of the order drawer lead to; each screen hands in those that it needs. */
 import { openBatchInspection } from '@/composables/writing/batch'
-import { failure } from '@/platform/failures'
 import { loading } from '@/platform/loading'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
@@ -27,15 +26,12 @@ export function openGroupList(): void {
   switchToMainTab(pages.routePath('workorders'))
 }
 
-/** Nobody stands longer before a silent server. */
-const patience = 8000
-
 async function putInProgress(id: string): Promise<void> {
   try {
-    await within(patience, setWorkOrderInProgress(id), failure('timeout').message)
+    await setWorkOrderInProgress(id)
   } catch (error) {
     // It may have arrived all the same, or somebody else was quicker.
-    const now = await within(patience, getWorkOrder(id)).catch(() => null)
+    const now = await within(5000, getWorkOrder(id)).catch(() => null)
     if (!now || canStartOrder(now.status)) throw error
   }
 }

@@ -1,8 +1,10 @@
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { useSureWrite } from './sure-write'
 
 const refused = Object.assign(new Error('no'), { status: 409 })
 const silent = new Error('no answer')
+
+afterEach(() => void vi.useRealTimers())
 
 it('looks before it sends again what nobody answered, and only then', async () => {
   const write = useSureWrite<string>()
@@ -36,4 +38,33 @@ it('looks before it sends again what nobody answered, and only then', async () =
   }
   arrived.mockResolvedValueOnce('found')
   expect(await write('a', send, arrived)).toBe('found')
+})
+
+it('frees the form after 5 s when the look-up is silent too, and still sends nothing twice', async () => {
+  vi.useFakeTimers()
+  const write = useSureWrite<string>()
+  const send = vi.fn(async () => 'sent')
+  const arrived = vi.fn((): Promise<string | undefined> => new Promise(() => {}))
+  const outcome = async () => {
+    const ending = write('a', send, arrived).catch((error: Error) => error.message)
+    await vi.advanceTimersByTimeAsync(5000)
+    return Promise.race([ending, 'still busy'])
+  }
+  send.mockRejectedValueOnce(silent)
+  expect(await outcome()).toBe('no answer')
+  expect(await outcome()).toBe('请求超时')
+  expect(send).toHaveBeenCalledTimes(1)
+
+  // Not there a moment ago, and refused now: it has arrived in between.
+  send.mockRejectedValueOnce(refused)
+  arrived.mockResolvedValueOnce(undefined).mockResolvedValueOnce('found')
+  expect(await outcome()).toBe('found')
+})
+
+it('lets people who may not look send again', async () => {
+  const write = useSureWrite<string>()
+  const send = vi.fn(async () => 'sent').mockRejectedValueOnce(silent)
+  const arrived = () => Promise.reject(refused)
+  await expect(write('a', send, arrived)).rejects.toBe(silent)
+  expect(await write('a', send, arrived)).toBe('sent')
 })

@@ -1,29 +1,55 @@
-import { isRefusal, statusOf } from '@/utils/server/failure'
+import type { Attempt } from '@/types'
+import { isRefusal, mayHaveArrived, statusOf } from '@/utils/server/failure'
+import { newAttempt } from '@/utils/offline/requests'
+import { within } from '@/utils/within'
+
+/** Nobody stands longer in front of a form that only waits for a look-up. */
+const patience = 5000
+
+/** Whoever may write something needn't be allowed to read it: then nobody can tell, and it may go out again. */
+async function look<R>(question: () => Promise<R | undefined>): Promise<R | undefined> {
+  try {
+    return await within(patience, question())
+  } catch (error) {
+    if (isRefusal(statusOf(error))) return undefined
+    throw error
+  }
+}
 
 /**
  * For writes that aren't queued. One without an answer may have arrived: what it changes is read before it is sent
- * again. `arrived` answers what to go on with when the change is there, and undefined when it isn't.
+ * again, and while nobody answers that either, it isn't sent. `arrived` answers what to go on with when the change is
+ * there, and undefined when it isn't. It gets the time in which the write was tried: see `findArrived`.
  */
 export function useSureWrite<R>() {
   /** The writes that nobody answered. */
-  const unsure = new Set<string>()
+  const unsure = new Map<string, Attempt>()
 
   return async function write(
     key: string,
     send: () => Promise<R>,
-    arrived: () => Promise<R | undefined>,
+    arrived: (attempt: Attempt) => Promise<R | undefined>,
   ): Promise<R> {
-    if (unsure.has(key)) {
-      const found = await arrived()
-      unsure.delete(key)
-      if (found !== undefined) return found
+    const earlier = unsure.get(key)
+    const attempt = newAttempt()
+    if (earlier) {
+      attempt.from = earlier.from
+      const found = await look(() => arrived(earlier))
+      if (found !== undefined) {
+        unsure.delete(key)
+        return found
+      }
     }
     try {
-      return await send()
+      const reply = await send()
+      unsure.delete(key)
+      return reply
     } catch (error) {
-      if (isRefusal(statusOf(error))) throw error
-      unsure.add(key)
-      const found = await arrived().catch(() => undefined)
+      const isUnsure = mayHaveArrived(error)
+      if (isUnsure) unsure.set(key, attempt)
+      // What is refused now may be refused because the earlier try has arrived after all.
+      else if (!earlier) throw error
+      const found = await look(() => arrived(attempt)).catch(() => undefined)
       if (found === undefined) throw error
       unsure.delete(key)
       return found

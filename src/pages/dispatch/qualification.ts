@@ -27,6 +27,8 @@ export const checkQualification = (userId: string, item: UnassignedItem) =>
         ? { hierarchy_group_id: item.hierarchy_group_id }
         : { work_order_id: item.work_order_id }),
     })}`,
+    // It only helps: nobody waits long for it.
+    { timeout: 8000 },
   )
 
 /** Something is missing that matters. */

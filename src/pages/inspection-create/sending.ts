@@ -2,9 +2,7 @@
 import { useSureWrite } from '@/composables/writing/sure-write'
 import type { Attempt, WorkOrder } from '@/types'
 import { apiRequest, createWorkOrder, getWorkOrders } from '@/utils/api'
-import { storedUser } from '@/utils/session/current-user'
-import { hasArrived } from '@/utils/offline/arrival'
-import { newAttempt } from '@/utils/offline/requests'
+import { findArrived } from '@/utils/offline/arrival'
 import { readList } from '@/utils/server/replies'
 import type { creationBody } from './order'
 
@@ -14,11 +12,8 @@ type Body = ReturnType<typeof creationBody>
 async function findCreated(id: string, { title }: Body, attempt: Attempt): Promise<object | undefined> {
   const newest = { page: 1, page_size: 50, sort_by: 'created_at', order: 'desc' }
   const reply = await getWorkOrders({ ...newest, equipment_id: id, include_hierarchy_children: 'true' })
-  const body = JSON.stringify({ title, equipment_id: id })
-  const write = { url: '', body, fields: ['title', 'equipment_id'], attempt }
-  const found = readList<WorkOrder>(reply).find((order) =>
-    hasArrived(write, [order], { user: storedUser() ?? {} }),
-  )
+  const order = { title, equipment_id: id }
+  const found = findArrived(readList<WorkOrder>(reply), order, ['title', 'equipment_id'], attempt)
   return (
     found && {
       work_order_id: found.work_order_id,
@@ -30,17 +25,14 @@ async function findCreated(id: string, { title }: Body, attempt: Attempt): Promi
 /** Answers the server's reply. Rejects when it refused, or when nobody knows whether there are any. */
 export function useSending(id: string) {
   const write = useSureWrite<unknown>()
-  let attempt: Attempt | undefined
 
   return (body: Body): Promise<unknown> =>
     write(
       JSON.stringify(body),
-      () => {
-        attempt = newAttempt()
-        return 'selected_equipment_ids' in body
+      () =>
+        'selected_equipment_ids' in body
           ? apiRequest('/api/v1/work-orders/create-hierarchy', { method: 'POST', data: body })
-          : createWorkOrder(body)
-      },
-      async () => attempt && findCreated(id, body, attempt),
+          : createWorkOrder(body),
+      (attempt) => findCreated(id, body, attempt),
     )
 }

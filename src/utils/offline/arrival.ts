@@ -3,6 +3,7 @@ import { serverAhead } from '@/platform/server-clock'
 import type { Attempt, OfflineRequest, SentWrite, User } from '@/types'
 import { readTime } from '../text/format'
 import { firstText, timeFields } from '../server/replies'
+import { storedUser } from '../session/current-user'
 
 type Values = Record<string, unknown>
 type Span = readonly [from: number, to: number]
@@ -90,4 +91,22 @@ export function hasArrived(
   const values = valuesOf(write)
   const equal = records.filter((record) => hasSameValues(record, values, fields) && isBy(user, record))
   return isOneForEach(equal.map(timesOf), around(spanOf(attempt), others))
+}
+
+/**
+ * The record that the user's last try to send `body` has made, among those that the server lists: alike in `fields`, the
+ * first of which no record lacks, and of that time.
+ */
+export function findArrived<T extends object>(
+  records: readonly T[],
+  body: object,
+  fields: readonly string[],
+  attempt: Attempt,
+): T | undefined {
+  const user = storedUser() ?? {}
+  const isIt = (record: Values) =>
+    hasSameValues(record, body as Values, fields) &&
+    isBy(user, record) &&
+    isOneForEach([timesOf(record)], [spanOf(attempt)])
+  return records.find((record) => isIt(record as Values))
 }

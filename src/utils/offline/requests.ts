@@ -3,7 +3,7 @@ import * as database from '@/platform/database'
 import { serverAhead } from '@/platform/server-clock'
 import { system } from '@/platform/system'
 import type { Attempt, Off, OfflineRequest, Owner, SentWrite } from '@/types'
-import { isRefusal, kindOf, statusOf } from '../server/failure'
+import { kindOf, mayHaveArrived } from '../server/failure'
 import { writeLog } from '../log'
 import { isEqualWrite } from './arrival'
 import { currentOwner } from '../session/owner'
@@ -103,10 +103,8 @@ export const changeRequest = (
  * Without an answer it may have, and until the server has had time to save it nobody can tell.
  */
 export function attemptAfter(attempt: Attempt | undefined, error: unknown): Attempt | undefined {
-  const status = statusOf(error)
-  const isAnswered = isRefusal(status) || status === 401 || status === 429
   const neverLeft = !system.online() && kindOf(error) === 'network'
-  if (isAnswered || neverLeft || !attempt) return undefined
+  if (!mayHaveArrived(error) || neverLeft || !attempt) return undefined
   return { ...attempt, to: Math.min(attempt.to, Date.now() + grace) }
 }
 

@@ -11,6 +11,12 @@ export function statusOf(error: unknown): number | undefined {
 /** The server said no. Without a network, a session or room for more requests it hasn't said anything yet. */
 export const isRefusal = (status = 0) => status >= 400 && status < 500 && ![401, 408, 429].includes(status)
 
+/** Nobody knows whether the server has done it: no answer came, or one from something in front of the server. */
+export function mayHaveArrived(error: unknown): boolean {
+  const status = statusOf(error)
+  return !isRefusal(status) && status !== 401 && status !== 429
+}
+
 /** What kept the device from doing it, also of a request that got no reply. */
 export function kindOf(error: unknown): FailureKind | undefined {
   const source = error instanceof PlatformError ? error : firstOf(error, ['detail'], 'present')

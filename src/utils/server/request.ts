@@ -23,7 +23,7 @@ export { isSuccess, RequestError, resolveRequestTenantId, type WorkOrderFileKind
 
 const log = (level: 'log' | 'warn' | 'error', ...parts: unknown[]) => writeLog(level, 'utils/api', ...parts)
 
-export interface ApiOptions extends Omit<SendOptions, 'timeout'> {
+export interface ApiOptions extends SendOptions {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 }
 

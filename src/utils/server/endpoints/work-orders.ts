@@ -20,9 +20,13 @@ export const getHierarchyGroups = (params: Params = {}) =>
 export const getWorkOrder = async (id: string) =>
   apiRequest<WorkOrder | null>(path`/api/v1/work-orders/${id}`)
 
+/** An order is started while somebody stands there: a silent server isn't waited for any longer. */
+const startPatience = 8000
+
 export const setWorkOrderInProgress = async (id: string) =>
   apiRequest<Reply | null>(path`/api/v1/work-orders/${id}/status` + query({ status: 'in-progress' }), {
     method: 'PUT',
+    timeout: startPatience,
   })
 
 const canonicalStatus: Record<string, string> = {
@@ -53,6 +57,7 @@ export const updateWorkOrderStatus = async (id: string, to: string) => {
   return apiRequest(path`/api/v1/work-orders/${id}/status` + query({ status }), {
     method: 'PUT',
     data: { status },
+    timeout: status === 'in-progress' ? startPatience : undefined,
   })
 }
 
