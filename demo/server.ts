@@ -30,6 +30,8 @@ import { requireSession, session, signIn } from './resources/session'
 import { serviceSignatures } from './resources/signatures'
 import { siteChecks } from './resources/site-checks'
 import { materials, spareParts } from './resources/spare-parts'
+import { inventoryAlerts } from './resources/stock-alerts'
+import { equipmentInventories, partInventories } from './resources/stock-counts'
 import { workOrderGroups, workOrders } from './resources/work-orders'
 import { workbench } from './resources/workbench'
 import { createWorld } from './world'
@@ -81,6 +83,9 @@ export function createDemo({
     .route('/locations', locations())
     .route('/', equipmentOptions())
     .route('/', spareParts())
+    .route('/equipment-inventories', equipmentInventories())
+    .route('/spare-part-inventories', partInventories())
+    .route('/inventory/alerts', inventoryAlerts())
     .route('/', inspectionAids())
     .route('/', documents())
     .route('/', costs())

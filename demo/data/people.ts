@@ -15,6 +15,10 @@ const technicianRights = [
   'service_signature:sign',
   'shift_schedule:my_view',
   'training:record:my_view',
+  'equipment_inventory:view',
+  'spare_part_inventory:view',
+  'purchase_request:view',
+  'purchase_request:create',
 ]
 
 const everyRight = [
@@ -25,9 +29,8 @@ const everyRight = [
   ...rights('cost', 'item_edit'),
   ...rights('inventory', 'manage'),
   ...rights('spare_part', 'view manage'),
-  ...rights('spare_part_inventory', 'view manage'),
-  ...rights('equipment_inventory', 'view'),
-  ...rights('purchase_request', 'view create update receive'),
+  ...rights('spare_part_inventory', 'manage'),
+  ...rights('purchase_request', 'update receive'),
   ...rights('quotation', 'view create update delete submit export'),
   ...rights('aggregate_report', 'view create delete submit recalc'),
   ...rights('shift_handover', 'view manage'),
@@ -54,7 +57,12 @@ const jobs: Record<Job, { role: string; permissions: string[] }> = {
   technician: { role: 'technician', permissions: technicianRights },
   storekeeper: {
     role: '仓库管理员',
-    permissions: [...technicianRights, 'spare_part:view', 'spare_part:manage'],
+    permissions: [
+      ...technicianRights,
+      ...rights('spare_part', 'view manage'),
+      'spare_part_inventory:manage',
+      'purchase_request:receive',
+    ],
   },
 }
 

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { MaterialRecord } from '@/types'
 import { now } from '../data/clock'
-import { partCategories, type SparePart } from '../data/parts'
+import { partCategories, takeFrom, type SparePart } from '../data/parts'
 import { contains, find, isRecord, need, paged, readBody, Refusal, textOf, type Ask, type Env } from '../http'
 import { orderOf } from './work-orders'
 
@@ -25,6 +25,11 @@ export const spareParts = () =>
     .get('/spare-parts/options', (ask) =>
       ask.json({ items: searched(ask).slice(0, Number(ask.req.query('limit')) || 50) }),
     )
+    .get('/spare-parts/:id/quick-create-defaults', (ask) => {
+      const part = find(ask.var.company.parts, 'spare_part_id', ask.req.param('id'), '备件')
+      const { suggested_quantity, unit_price: suggested_unit_price, default_supplier_id } = part
+      return ask.json({ suggested_quantity, suggested_unit_price, default_supplier_id })
+    })
     .get('/spare-part-categories/options', (ask) => ask.json({ items: partCategories }))
     .get('/storage-locations/options', (ask) => ask.json({ data: ask.var.company.stores }))
     .post('/barcode-rules/parse', async (ask) => {
@@ -77,7 +82,7 @@ export const materials = () =>
       )
       const booked = before.filter((one) => one !== replaced)
       const saved = lines.map<MaterialRecord>(({ part, quantity, body: row }) => {
-        part.quantity = Math.max(0, part.quantity - quantity)
+        takeFrom(part, textOf(row.storage_location_id), quantity)
         return {
           id: `MAT-${work_order_id.slice(3)}-${++bookings}`,
           part_id: part.part_id,

@@ -1,0 +1,83 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createDemo } from './server'
+
+type Json = Record<string, any> // oxlint-disable-line typescript/no-explicit-any
+
+let demo: ReturnType<typeof createDemo>
+let token = ''
+
+async function call(method: string, path: string, data?: unknown) {
+  const reply = await demo.app.request(`/api/v1${path}`, {
+    method,
+    headers: { 'X-Tenant-ID': 'TENANT-EAST', ...(token && { Authorization: `Bearer ${token}` }) },
+    body: data === undefined ? undefined : JSON.stringify(data),
+  })
+  const body: Json = await reply.json()
+  return { status: reply.status, body }
+}
+const get = async (path: string) => (await call('GET', path)).body
+async function signIn(name: string) {
+  token = ''
+  token = (await call('POST', '/auth/login', { username: name, password: name })).body.access_token
+}
+
+beforeEach(async () => {
+  demo = createDemo({ push: 0 })
+  await signIn('demo')
+})
+afterEach(() => demo.close())
+
+const stockOf = async (id: string) => (await get(`/spare-parts?keyword=${id}`)).items[0]
+
+test('a completed count corrects the stock by its differences alone and takes no more', async () => {
+  const [task] = (await get('/spare-part-inventories?status=in_progress')).items
+  const path = `/spare-part-inventories/${task.inventory_id}`
+  expect(task.total_sku).toBe(450)
+  const lines: Json[] = (await get(`${path}/items?page=1&page_size=200`)).items
+  const [first, second, third] = lines
+  // The second part lies in two bins, and one of them is found empty.
+  expect(second!.spare_part_id).toBe(third!.spare_part_id)
+  const before = await Promise.all([first!, second!].map((line) => stockOf(line.spare_part_id)))
+  const count = (line: Json, actual_quantity: unknown) =>
+    call('PUT', `${path}/items/${line.id}`, { actual_quantity, remark: null })
+
+  expect((await count(first!, first!.expected_quantity + 1.5)).body.result).toBe('surplus')
+  expect((await count(second!, 0)).body.result).toBe('deficit')
+  expect((await count(second!, null)).status).toBe(422)
+  expect((await call('POST', `${path}/complete`, {})).body).toMatchObject({
+    status: 'completed',
+    total_counted: 2,
+    total_surplus: 1,
+    total_deficit: 1,
+  })
+  expect((await stockOf(first!.spare_part_id)).quantity).toBe(before[0].quantity + 1.5)
+  expect((await stockOf(second!.spare_part_id)).quantity).toBe(third!.expected_quantity)
+
+  expect((await count(first!, 1)).status).toBe(409)
+  expect((await call('POST', `${path}/complete`, {})).status).toBe(409)
+})
+
+test('alerts follow the stock, and each makes one request', async () => {
+  const active: Json[] = (await get('/inventory/alerts?status=active')).items
+  const alert = active[0]!
+  const path = `/inventory/alerts/${alert.id}`
+  const { request_id } = (await call('POST', `${path}/create-pr`)).body
+  expect((await call('POST', `${path}/create-pr`)).status).toBe(409)
+  const processing: Json[] = (await get('/inventory/alerts?status=processing')).items
+  expect(processing).toContainEqual(
+    expect.objectContaining({ id: alert.id, linked_pr: { request_id, status: 'draft' } }),
+  )
+
+  expect((await call('PUT', `/inventory/alerts/${active[1]!.id}/resolve`)).status).toBe(200)
+  const none = { alerts_created: 0, alerts_updated: 0, alerts_resolved: 0 }
+  expect((await call('POST', '/inventory/alerts/check-all')).body).toEqual(none)
+})
+
+test('a technician sees the counts, but neither counts parts nor sees alerts', async () => {
+  await signIn('tech')
+  const [task] = (await get('/spare-part-inventories')).items
+  expect((await call('PUT', `/spare-part-inventories/${task.inventory_id}/items/PL-1`, {})).status).toBe(403)
+  expect((await call('POST', `/spare-part-inventories/${task.inventory_id}/complete`, {})).status).toBe(403)
+  expect((await call('GET', '/inventory/alerts')).status).toBe(403)
+})
