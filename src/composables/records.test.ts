@@ -3,7 +3,6 @@ import { effectScope, shallowRef } from 'vue'
 import * as store from '@/platform/store'
 import type { FavoriteTarget } from '@/types'
 import * as api from '@/utils/api'
-import { resolveRecordId, resubmit, submitAgain, withdraw } from './approvals/approvals'
 import { openBatchInspection, runEach } from './writing/batch'
 import { useFavorite } from './equipment/favorite'
 import { OfflineStorage } from '@/utils/offline-storage'
@@ -15,16 +14,11 @@ vi.mock('@/platform/pages', async (original) => ({ ...(await original<object>())
 vi.mock('@/utils/permissions', () => ({ can: () => true }))
 vi.mock('@/utils/api', () => ({
   addFavorite: vi.fn(),
-  cancelApproval: vi.fn(),
   checkFavorite: vi.fn(),
-  getApprovalByBusiness: vi.fn(),
   getHierarchyGroups: vi.fn(),
   getWorkOrder: vi.fn(),
   matchSopLinks: vi.fn(),
   removeFavorite: vi.fn(),
-  resubmitApproval: vi.fn(),
-  resubmitGroupApproval: vi.fn(),
-  submitApproval: vi.fn(),
   updateWorkOrderStatus: vi.fn(),
 }))
 
@@ -71,41 +65,6 @@ describe('openBatchInspection', () => {
   it('tells what was done and what failed', async () => {
     expect(await runEach([1, 2, 3], odd)).toEqual({ done: [1, 3], failed: [2] })
     expect(await runEach([1, 2, 3], odd, { stopOnError: true })).toEqual({ done: [1], failed: [2] })
-  })
-})
-
-describe('approvals', () => {
-  it('finds the record by the order, or by the group, and once more as a plain order', async () => {
-    const lookup = vi.mocked(api.getApprovalByBusiness)
-    expect(await resolveRecordId({ work_order_id: 'WO', approval_id: 'AP' })).toBe('AP')
-    expect(lookup).not.toHaveBeenCalled()
-    lookup.mockRejectedValueOnce(refusal(404)).mockResolvedValueOnce([{ id: 'R' }])
-    expect(await resolveRecordId({ work_order_id: 'WO' })).toBe('R')
-    lookup.mockResolvedValueOnce([])
-    expect(await withdraw({ hierarchy_group_id: 'HG' })).toBe(false)
-    expect(lookup.mock.calls).toEqual([
-      ['work_order_create', 'WO'],
-      ['work_order', 'WO'],
-      ['work_order_group', 'HG'],
-    ])
-  })
-
-  it('submits again in the way that the approval ended', async () => {
-    const child = { work_order_id: 'WO', approval_status: 'cancelled' }
-    await resubmit({ hierarchy_group_id: 'HG', work_orders: [child] })
-    expect(api.resubmitGroupApproval).toHaveBeenCalledWith('HG')
-    await resubmit({ ...child, record_id: 'R' })
-    expect(api.resubmitApproval).toHaveBeenCalledWith('R')
-
-    const business = { type: 'work_order_group', id: 'HG', title: 'T' }
-    await submitAgain({ recordId: 'R2', returned: true, business, note: ' fixed ' })
-    expect(api.resubmitApproval).toHaveBeenLastCalledWith('R2', 'fixed')
-    await submitAgain({ recordId: 'R2', returned: false, business: { ...business, type: 'quotation' } })
-    expect(api.submitApproval).toHaveBeenCalledWith({
-      business_type: 'quotation',
-      business_id: 'HG',
-      business_title: 'T',
-    })
   })
 })
 

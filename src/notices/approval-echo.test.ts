@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { storeApprovalNoticeSuppression } from '@/composables/approvals/own-actions'
 import * as store from '@/platform/store'
 import {
   addDismissedNotificationIds,
@@ -6,7 +7,6 @@ import {
   getDismissedNotificationIds,
   isNotificationDismissed,
   isOwnApprovalEcho,
-  storeApprovalNoticeSuppression,
 } from './approval-echo'
 
 const signIn = (id: string) => store.set('kalvio_user', JSON.stringify({ user_id: id }))
@@ -42,6 +42,8 @@ describe('what an action can have caused', () => {
     ['return', { business_type: 'approval_return_to_node', record_id: 'R-1' }, true],
     ['approve', { business_type: 'work_order_assigned', business_id: 'WO-1' }, true],
     ['approve', { category: 'approval', title: '审批通过：Crane A-7' }, true],
+    // Another approval with the same title.
+    ['approve', { category: 'approval', title: '审批通过：Crane A-7', record_id: 'R-2' }, false],
     ['cancel', { title: '申请已撤回' }, true],
     ['approve', { business_type: 'work_order_assigned', business_id: 'WO-2' }, false],
   ])('%s, then %o: %s', (action, notification, isEcho) => {
@@ -53,6 +55,15 @@ describe('what an action can have caused', () => {
     })
     expect(isOwnApprovalEcho(notification, '', '')).toBe(isEcho)
   })
+})
+
+test('other withdrawals are hidden for some seconds only', () => {
+  storeApprovalNoticeSuppression({ recordId: 'R-1', action: 'cancel' })
+  const others = { business_type: 'approval_cancelled', record_id: 'R-2' }
+  expect(isOwnApprovalEcho(others, '', '')).toBe(true)
+  after(9000)
+  expect(isOwnApprovalEcho(others, '', '')).toBe(false)
+  expect(isOwnApprovalEcho({ ...others, record_id: 'R-1' }, '', '')).toBe(true)
 })
 
 test('the hundred newest dismissed ids count, each once', () => {

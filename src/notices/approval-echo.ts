@@ -1,58 +1,27 @@
-/**
- * The user's own approvals come back from the server as notifications. What the approval screen notes here before
- * it acts keeps them from popping up on the device that caused them.
- */
-import type { ApprovalNoticeSuppression, Notification, TopNotice } from '@/types'
+/** Which notifications only tell the user what they have just done about an approval, or what they have dealt with. */
+import {
+  buildSuppressionRecord,
+  dismissedNoticeTtlMs,
+  getDismissedApprovalNotices,
+  latestOwnAction,
+  type ApprovalNotice,
+  type Named,
+} from '@/composables/approvals/own-actions'
+import type { Notification, TopNotice } from '@/types'
+import { expiringList } from '@/utils/session/expiring-list'
 import { asText } from '@/vocabulary/word'
-import { expiringList } from './expiring-list'
 import { isApprovalReturn } from './notification-text'
 import { forgetStoredNotice, storedNotice } from './stored-notice'
 
-export const approvalSuppressionTtlMs = 8000
-export const dismissedNoticeTtlMs = 1_800_000
-
-const suppression = expiringList('kalvio_approval_notice_suppression', {
-  ttl: approvalSuppressionTtlMs,
-  cap: 1,
-})
-const dismissedApprovals = expiringList('kalvio_approval_notice_dismissed', {
-  ttl: dismissedNoticeTtlMs,
-  cap: 20,
-})
 const dismissedIds = expiringList('kalvio_dismissed_notification_ids', {
   ttl: dismissedNoticeTtlMs,
   cap: 100,
 })
 
-export type ApprovalNotice = Omit<ApprovalNoticeSuppression, 'expiresAt'>
-type Named = Partial<Record<keyof ApprovalNotice, string | null>>
-
 const lower = (value: unknown) => asText(value).toLowerCase()
 
-export function buildSuppressionRecord(named: Named): ApprovalNotice {
-  return {
-    recordId: named.recordId || named.approvalId || '',
-    approvalId: named.approvalId || named.recordId || '',
-    businessId: named.businessId || '',
-    approvalNo: named.approvalNo || '',
-    businessTitle: named.businessTitle || '',
-    action: named.action || '',
-  }
-}
-
-/** Called right before an approval action is sent. */
-export function storeApprovalNoticeSuppression(named: Named & { ttl?: number; dismissedTtl?: number }): void {
-  suppression.add(buildSuppressionRecord(named), undefined, named.ttl)
-  addDismissedApprovalNotice(named, named.dismissedTtl)
-}
-
-export const getDismissedApprovalNotices = dismissedApprovals.read
 export const getDismissedNotificationIds = () =>
   dismissedIds.read().filter(({ id }) => String(id ?? '').trim())
-
-export function addDismissedApprovalNotice(named: Named, ttl?: number): void {
-  dismissedApprovals.add(buildSuppressionRecord(named), undefined, ttl)
-}
 
 export function addDismissedNotificationIds(ids: string[], ttl?: number): void {
   for (const id of new Set(ids.map((each) => each.trim()).filter(Boolean))) {
@@ -65,6 +34,8 @@ export function isNotificationDismissed(id: unknown): boolean {
   return Boolean(wanted) && getDismissedNotificationIds().some((entry) => String(entry.id).trim() === wanted)
 }
 
+const withdrawals = ['撤销', '撤回', 'cancel']
+
 /** Which notifications an action can have caused: by business type, or by a word of their text. */
 const echoes: Record<string, { types: string[]; words: string[] }> = {
   approve: { types: ['approval_approved'], words: ['通过', 'approved'] },
@@ -73,7 +44,7 @@ const echoes: Record<string, { types: string[]; words: string[] }> = {
     types: [],
     words: ['退回', 'returned', 're-approve', 're-review', 'return to submitter', '修改后重新提交', '再提出'],
   },
-  cancel: { types: ['approval_cancelled'], words: ['撤销', '撤回', 'cancel'] },
+  cancel: { types: ['approval_cancelled'], words: withdrawals },
   resubmit: {
     types: ['approval_resubmitted', 'approval_submit'],
     words: [
@@ -100,44 +71,48 @@ function fits(action: string, type: string, said: string): boolean {
 
 type Told = Partial<Notification> | TopNotice
 
-/** Whether the notification, with its texts as shown, is about the approval. */
+function read(notification: Told, title: string, body: string) {
+  const sent = notification as Partial<Notification>
+  const said = [title, body, sent.title, sent.body].map(lower).join(' ')
+  const type = lower(sent.business_type)
+  const isApproval =
+    lower(sent.category) === 'approval' ||
+    type.startsWith('approval') ||
+    ['审批', 'approval', '承認'].some((word) => said.includes(word))
+  return { sent, said, type, isApproval }
+}
+
+/** Whether the notification, with its texts as shown, is about the approval. Titles count where no id tells. */
 export function matchesApprovalNotice(
   record: Partial<ApprovalNotice>,
   notification: Told,
   title: string,
   body: string,
 ): boolean {
-  const sent = notification as Partial<Notification>
-  const said = [title, body, sent.title, sent.body].map(lower).join(' ')
-  const type = lower(sent.business_type)
-  const action = lower(record.action)
-  const isApproval =
-    lower(sent.category) === 'approval' ||
-    type.startsWith('approval') ||
-    ['审批', 'approval', '承認'].some((word) => said.includes(word))
-  if (isApproval && !fits(action, type, said)) return false
-
+  const { sent, said, type, isApproval } = read(notification, title, body)
+  if (isApproval && !fits(lower(record.action), type, said)) return false
   const recordId = sent.record_id || sent.approval_id
-  const names = [record.approvalNo, record.businessTitle].map((name) => lower(name).trim()).filter(Boolean)
+  const isNameless = !recordId && !sent.business_id
+  const names = [record.approvalNo, isNameless ? record.businessTitle : '']
+    .map((name) => lower(name).trim())
+    .filter(Boolean)
   return (
     (Boolean(recordId) && recordId === (record.recordId || record.approvalId)) ||
     (Boolean(sent.business_id) && sent.business_id === record.businessId) ||
-    (isApproval && names.some((name) => said.includes(name))) ||
-    (action === 'cancel' && (isApproval || ['撤销', '撤回', 'cancel'].some((word) => said.includes(word))))
+    (isApproval && names.some((name) => said.includes(name)))
   )
 }
 
 export const matchesDismissedApprovalNotice = (notification: Told, title: string, body: string): boolean =>
   getDismissedApprovalNotices().some((record) => matchesApprovalNotice(record, notification, title, body))
 
-/** Whether the notification only tells the user what they just did. The first echo uses up the suppression. */
+/** Whether the notification only tells the user what they just did. */
 export function isOwnApprovalEcho(notification: Told, title: string, body: string): boolean {
   if (matchesDismissedApprovalNotice(notification, title, body)) return true
-  const [record] = suppression.read()
-  if (!record || !matchesApprovalNotice(record, notification, title, body)) return false
-  addDismissedApprovalNotice(record)
-  suppression.clear()
-  return true
+  if (lower(latestOwnAction()?.action) !== 'cancel') return false
+  // Those about a withdrawal may name nothing. Only for some seconds is it surely the user's own.
+  const { said, type, isApproval } = read(notification, title, body)
+  return isApproval ? fits('cancel', type, said) : withdrawals.some((word) => said.includes(word))
 }
 
 /** After an action: the notice that waits to be shown goes when it is about that approval. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import * as bus from '@/platform/bus'
 import * as store from '@/platform/store'
-import { expiringList } from '@/notices/expiring-list'
+import { expiringList } from './session/expiring-list'
 import { putOnce, takeOnce } from './navigation/markers'
 import { MobileTenant } from './mobile-tenant'
 

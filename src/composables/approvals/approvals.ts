@@ -1,14 +1,9 @@
-/** The approval that stands behind a work order or a group. */
+/** The way from a work order or a group to the approval that stands behind it. */
+import * as pages from '@/platform/pages'
 import type { ApprovalRecord } from '@/types'
-import {
-  cancelApproval,
-  getApprovalByBusiness,
-  resubmitApproval,
-  resubmitGroupApproval,
-  submitApproval,
-} from '@/utils/api'
-import { approvalOf, isGroup, type OrderRecord } from '@/records/orders'
-import { firstOf } from '@/utils/server/replies'
+import { getApprovalByBusiness } from '@/utils/api'
+import { isGroup, type OrderRecord } from '@/records/orders'
+import { firstOf, firstText } from '@/utils/server/replies'
 
 export interface ResolveOptions {
   /** Ids that the record itself carries count. */
@@ -33,46 +28,16 @@ export async function resolveRecordId(
     if (!retry) throw error
     return getApprovalByBusiness('work_order', String(record.work_order_id || id))
   })
-  const found: ApprovalRecord | undefined = Array.isArray(reply) ? reply[0] : reply
-  return found ? String(firstOf(found, ['record_id', 'id', 'approval_id'], 'filled') ?? '') : ''
+  return recordIdOf(Array.isArray(reply) ? reply[0] : reply)
 }
 
-/** Takes back the approval of the record shown in a drawer; false when there is none. */
-export async function withdraw(record: OrderRecord): Promise<boolean> {
-  const id = await resolveRecordId(record)
-  if (id) await cancelApproval(id)
+/** The id of a record, whichever name it goes by. */
+export const recordIdOf = (record: ApprovalRecord | null | undefined): string =>
+  firstText(record, ['record_id', 'id', 'approval_id'])
+
+/** Opens the approval of an order or a group; false when there is none. */
+export async function openApproval(record: OrderRecord | null, options?: ResolveOptions): Promise<boolean> {
+  const id = await resolveRecordId(record, options)
+  if (id) await pages.push('approval-detail', { id })
   return id !== ''
-}
-
-/** Submits the record shown in a drawer again, a withdrawn group as a group; false when there is no approval. */
-export async function resubmit(record: OrderRecord): Promise<boolean> {
-  if (isGroup(record) && approvalOf(record).status === 'cancelled') {
-    await resubmitGroupApproval(record.hierarchy_group_id)
-    return true
-  }
-  const id = await resolveRecordId(record)
-  if (id) await resubmitApproval(id)
-  return id !== ''
-}
-
-export interface Resubmission {
-  recordId: string
-  /** Sent back to the submitter; else it was withdrawn. */
-  returned: boolean
-  business: { type: string; id: string; title: string }
-  note?: string
-}
-
-/**
- * How the detail screens submit again: a returned approval goes on by its record, a withdrawn one starts anew.
- * Answers the server's reply.
- */
-export function submitAgain({ recordId, returned, business, note = '' }: Resubmission): Promise<unknown> {
-  if (returned) return resubmitApproval(recordId, note.trim())
-  if (business.type === 'work_order_group') return resubmitGroupApproval(business.id, note.trim())
-  return submitApproval({
-    business_type: business.type,
-    business_id: business.id,
-    business_title: business.title,
-  })
 }

@@ -1,11 +1,18 @@
 /** What the buttons of an order drawer do about the approval of the record that it shows. */
 import type { Ref } from 'vue'
-import { resolveRecordId, resubmit, withdraw } from '@/composables/approvals/approvals'
+import {
+  approvalBehind,
+  businessOf,
+  resubmit,
+  submitAnew,
+  withdraw,
+  type Approval,
+} from '@/composables/approvals/actions'
+import { openApproval } from '@/composables/approvals/approvals'
 import { useBusy } from '@/composables/screen/busy'
 import { loading } from '@/platform/loading'
-import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
-import type { OrderRecord } from '@/records/orders'
+import { approvalOf, isGroup, type OrderRecord } from '@/records/orders'
 import { failureText } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
@@ -31,6 +38,20 @@ const usualTexts = (): ApprovalTexts => {
     resubmitFailed: t('resubmitFailed'),
   }
 }
+
+/** False when there is no approval. */
+const toApproval = (act: (approval: Approval) => Promise<unknown>) => async (shown: OrderRecord) => {
+  const approval = await approvalBehind(shown)
+  if (approval) await act(approval)
+  return approval !== null
+}
+const withdrawRecord = toApproval(withdraw)
+const resubmitRecord = toApproval((approval) => resubmit(approval))
+/** A withdrawn group is handed in as a group. */
+const handInAgain = (shown: OrderRecord): Promise<boolean> =>
+  isGroup(shown) && approvalOf(shown).status === 'cancelled'
+    ? submitAnew(businessOf(shown))
+    : resubmitRecord(shown)
 
 /** `settled` hears of a record that was withdrawn or submitted again; another one may be shown by then. */
 export function useDrawerApproval(
@@ -73,11 +94,9 @@ export function useDrawerApproval(
   return {
     viewApproval: () =>
       approve('lookupFailed', async (shown) => {
-        const id = await resolveRecordId(shown)
-        if (id) await pages.push('approval-detail', { id })
-        else toast(texts().notFound)
+        if (!(await openApproval(shown))) toast(texts().notFound)
       }),
-    withdrawApproval: () => settle(withdraw, 'withdrawn', 'withdrawFailed'),
-    resubmitApproval: () => settle(resubmit, 'resubmitted', 'resubmitFailed'),
+    withdrawApproval: () => settle(withdrawRecord, 'withdrawn', 'withdrawFailed'),
+    resubmitApproval: () => settle(handInAgain, 'resubmitted', 'resubmitFailed'),
   }
 }

@@ -18,6 +18,7 @@ vi.mock('@/utils/permissions', () => ({ can: () => true, requirePermission: () =
 vi.mock('@/utils/api', () => ({
   cancelApproval: vi.fn(),
   checkFavorite: vi.fn(),
+  getApproval: vi.fn(),
   getApprovalByBusiness: vi.fn(),
   getEquipment: vi.fn(),
   getEquipmentHistorySummary: vi.fn(),
@@ -201,6 +202,7 @@ it.each([
   const { drawer, showOrder } = hostOf({ reload })
   vi.mocked(api.getApprovalByBusiness).mockResolvedValue(found)
   if (refusal) vi.mocked(api.cancelApproval).mockRejectedValue(refusal)
+  else vi.mocked(api.cancelApproval).mockResolvedValue({})
   await showOrder(order('W-1', { approval_status: 'pending' }))
   await Promise.all([drawer.withdrawApproval(), drawer.withdrawApproval()])
   expect(api.getApprovalByBusiness).toHaveBeenCalledOnce()

@@ -1,39 +1,36 @@
 /** What the submitter of an order can do about its approval. */
 import { ref } from 'vue'
-import { resolveRecordId, submitAgain } from '@/composables/approvals/approvals'
+import { approvalBehind, resubmit, submitAnew, withdraw } from '@/composables/approvals/actions'
+import { openApproval } from '@/composables/approvals/approvals'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
-import { useSureWrite } from '@/composables/writing/sure-write'
-import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
-import { cancelApproval, getWorkOrder } from '@/utils/api'
-import { failureText } from '@/utils/server/failure'
+import { failureText, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { detailApproval } from '@/vocabulary/approval-status'
 import type { ShownOrder } from './order'
 
 export function useApproval(shown: ShownOrder) {
   const { busy, run } = useBusy()
-  const write = useSureWrite<boolean>()
   /** Typed for a resubmission; it survives closing the question. */
   const comment = ref('')
 
+  const behind = () => approvalBehind(shown.order.value!)
+
   async function open(): Promise<void> {
-    const id = await resolveRecordId(shown.order.value).catch((error: unknown) => {
+    try {
+      if (!(await openApproval(shown.order.value))) toast(t('approval.notFound'))
+    } catch (error) {
       writeLog('warn', 'pages/workorder-detail', '[Approval] not found:', error)
-      return ''
-    })
-    if (id) await pages.push('approval-detail', { id })
-    else toast(t('approval.notFound'))
+      const isGone = statusOf(error) === 404
+      toast(isGone ? t('approval.notFound') : t('orderDrawer.approvalLookupFailed'))
+    }
   }
 
   /** Acts on the record, tells how it ended, and shows what the server has confirmed. */
   async function act(work: () => Promise<boolean>, done: string, failed: string, status: string) {
-    const arrived = async () =>
-      detailApproval.read((await getWorkOrder(shown.id))?.approval_status) === status || undefined
     try {
-      if (!(await write(status, work, arrived))) {
+      if (!(await work())) {
         toast(t('approval.notFound'))
         return false
       }
@@ -51,27 +48,21 @@ export function useApproval(shown: ShownOrder) {
   }
 
   async function withdrawRecord(): Promise<boolean> {
-    const id = await resolveRecordId(shown.order.value)
-    if (id) await cancelApproval(id)
-    return id !== ''
+    const approval = await behind()
+    return approval !== null && withdraw(approval)
   }
 
   async function resubmitRecord(note: string): Promise<boolean> {
+    if (shown.approval.value === 'returned_to_submitter') {
+      const approval = await behind()
+      return approval !== null && resubmit(approval, note)
+    }
     const order = shown.order.value!
-    const returned = shown.approval.value === 'returned_to_submitter'
-    const recordId = returned ? await resolveRecordId(order) : ''
-    if (returned && !recordId) return false
-    await submitAgain({
-      recordId,
-      returned,
-      note,
-      business: {
-        type: String(order.approval_business_type || order.business_type || 'work_order_create'),
-        id: shown.id,
-        title: order.title || order.equipment_name || shown.id,
-      },
+    return submitAnew({
+      type: String(order.approval_business_type || order.business_type || 'work_order_create'),
+      id: shown.id,
+      title: order.title || order.equipment_name || shown.id,
     })
-    return true
   }
 
   return {

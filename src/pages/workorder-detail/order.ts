@@ -4,7 +4,7 @@ import { useLoad } from '@/composables/reading/load'
 import { isImage, mergeFiles } from '@/records/files'
 import type { WorkOrder } from '@/types'
 import { getWorkOrder, getWorkOrderAttachments } from '@/utils/api'
-import { storedUser } from '@/utils/session/current-user'
+import { isStoredUser } from '@/utils/session/current-user'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
@@ -62,11 +62,7 @@ export function useOrder(id: string) {
   const order = computed(() => load.value.value ?? null)
   const status = computed(() => detailStatus.read(order.value?.status))
   const approval = computed(() => detailApproval.read(order.value?.approval_status))
-  const isSubmitter = computed(() => {
-    const user = storedUser()
-    const own = String(user?.user_id || user?.id || '')
-    return own !== '' && own === String(order.value?.created_by ?? '')
-  })
+  const isSubmitter = computed(() => isStoredUser(order.value?.created_by))
   /** Such an approval is handled where that of the whole group stands. */
   const isGroupApproval = computed(
     () => Boolean(order.value?.hierarchy_group_id) && !['', 'approved'].includes(approval.value),

@@ -1,10 +1,9 @@
 /** What the card of a group can do with it. Each action has its module, and a panel that the screen draws. */
 import { shallowRef } from 'vue'
 import { openBatchInspection } from '@/composables/writing/batch'
-import { resolveRecordId } from '@/composables/approvals/approvals'
+import { openApproval } from '@/composables/approvals/approvals'
 import { useBusy } from '@/composables/screen/busy'
 import { useSop } from '@/composables/documents/sop'
-import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { childrenOf } from '@/records/orders'
 import type { HierarchyGroup } from '@/types'
@@ -53,16 +52,13 @@ export function useGroupActions({ changed, replace }: GroupActionOptions) {
 
     viewApproval: (group: HierarchyGroup) =>
       running.run(async () => {
-        let id = ''
         try {
-          id = await resolveRecordId(group, { own: false, retry: false })
+          const isFound = await openApproval(group, { own: false, retry: false })
+          if (!isFound) toast(translate('tasks.approvalNotFound'))
         } catch (error) {
           writeLog('warn', 'pages/workorders', '[GroupApproval]', error)
           toast(translate('tasks.approvalQueryFailed'))
-          return
         }
-        if (id) await pages.push('approval-detail', { id })
-        else toast(translate('tasks.approvalNotFound'))
       }),
   }
 }

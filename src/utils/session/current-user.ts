@@ -23,6 +23,12 @@ export function userIdIn(value: unknown): string | null {
   return id ? String(id) : null
 }
 
+/** Whether the id of a person in a record is the signed-in user's. */
+export function isStoredUser(id: unknown): boolean {
+  const own = getStoredUserId()
+  return own !== null && own === String(id ?? '')
+}
+
 export function getStoredUserName(): string | null {
   return storedUser()?.username || store.get('kalvio_username') || null
 }

@@ -3,10 +3,30 @@ import { path, query } from '../address'
 import { apiRequest } from '../request'
 import type { Body, Params, Reply } from './replies'
 
+export const getApproval = async (recordId: string) =>
+  apiRequest<ApprovalRecord | null>(path`/api/v1/approvals/${recordId}`)
+
 export const submitApproval = (body: Body) =>
   apiRequest<ApprovalRecord>('/api/v1/approvals/submit', { method: 'POST', data: body })
 
-/** An empty reply is a failure. */
+export const decideApproval = async (recordId: string, decision: 'approve' | 'reject', comments: string) =>
+  apiRequest<Reply | null>(path`/api/v1/approvals/${recordId}/${decision}`, {
+    method: 'POST',
+    data: { comments },
+  })
+
+/** Where it can be sent back to. */
+export const getReturnTargets = async (recordId: string) =>
+  apiRequest<{ targets?: { value: string; label?: string; node_level?: number }[] }>(
+    path`/api/v1/approvals/${recordId}/return-targets`,
+  )
+
+export const returnApproval = async (recordId: string, target: string, reason: string) =>
+  apiRequest<Reply | null>(path`/api/v1/approvals/${recordId}/return`, {
+    method: 'POST',
+    data: { return_target: target, reason },
+  })
+
 export const cancelApproval = async (recordId: string) =>
   apiRequest<Reply | null>(path`/api/v1/approvals/${recordId}/cancel`, { method: 'POST' })
 

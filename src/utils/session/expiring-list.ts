@@ -1,8 +1,8 @@
 /** Short-lived notes about a user, newest first. */
 import * as store from '@/platform/store'
 import type { ApprovalNoticeSuppression } from '@/types'
-import { getStoredUserId, getStoredUserName } from '@/utils/session/current-user'
-import { writeLog } from '@/utils/log'
+import { getStoredUserId, getStoredUserName } from './current-user'
+import { writeLog } from '../log'
 
 interface Entries {
   kalvio_approval_notice_suppression: ApprovalNoticeSuppression
@@ -56,7 +56,7 @@ function parse<T>(value: unknown, single: boolean): T[] {
     if (Array.isArray(parsed)) return parsed as T[]
     return single && typeof parsed === 'object' && parsed ? [parsed as T] : []
   } catch (error) {
-    writeLog('warn', 'utils/expiring-list', '[Notice] unreadable notes dropped:', error)
+    writeLog('warn', 'utils/session/expiring-list', '[Notice] unreadable notes dropped:', error)
     return []
   }
 }

@@ -1,0 +1,162 @@
+/**
+ * All that people do about an approval. Each action is noted before it goes out, so that the notice about it doesn't pop
+ * up where it was done, and one that nobody answered is looked for before it is sent again. Failures reach the caller.
+ */
+import { useSureWrite } from '@/composables/writing/sure-write'
+import { isGroup, titleOf, type OrderRecord } from '@/records/orders'
+import type { ApprovalRecord } from '@/types'
+import {
+  cancelApproval,
+  decideApproval,
+  getApproval,
+  getApprovalByBusiness,
+  resubmitApproval,
+  resubmitGroupApproval,
+  returnApproval,
+  submitApproval,
+} from '@/utils/api'
+import { RequestError } from '@/utils/server/request-error'
+import { isStoredUser } from '@/utils/session/current-user'
+import { approvalStatus } from '@/vocabulary/approval-status'
+import { recordIdOf, resolveRecordId } from './approvals'
+import { storeApprovalNoticeSuppression } from './own-actions'
+
+/** What is approved. */
+export interface Business {
+  type: string
+  id: string
+  title: string
+}
+export interface Approval {
+  recordId: string
+  number?: string
+  business: Business
+}
+
+/** Outlives the screens: whoever comes back and tries again doesn't do it twice. */
+const write = useSureWrite<unknown>()
+
+function act<R>(
+  action: 'approve' | 'reject' | 'return' | 'cancel' | 'resubmit',
+  { recordId, number, business }: Approval,
+  send: () => Promise<R>,
+  arrived: () => Promise<R | undefined>,
+): Promise<R> {
+  storeApprovalNoticeSuppression({
+    recordId,
+    approvalNo: number,
+    businessId: business.id,
+    businessTitle: business.title,
+    action,
+  })
+  return write(`${action} ${recordId || business.id}`, send, arrived) as Promise<R>
+}
+
+/** An empty reply is no answer. */
+async function answered(reply: Promise<unknown>): Promise<true> {
+  if (!(await reply)) throw new RequestError('')
+  return true
+}
+
+const isSettled = (record: ApprovalRecord) =>
+  ['cancelled', 'rejected', 'returned_to_submitter'].includes(approvalStatus.read(record.status))
+
+const once =
+  (recordId: string, isDone: (record: ApprovalRecord) => boolean) => async (): Promise<true | undefined> => {
+    const record = await getApproval(recordId)
+    return record && isDone(record) ? true : undefined
+  }
+
+const decide =
+  (decision: 'approve' | 'reject', status: string) =>
+  /** `step` is the one that waits. */
+  (approval: Approval, step: number, comments: string): Promise<true> =>
+    act(
+      decision,
+      approval,
+      () => answered(decideApproval(approval.recordId, decision, comments)),
+      once(approval.recordId, ({ steps }) =>
+        (Array.isArray(steps) ? steps : []).some(
+          (one) =>
+            one.step_number === step &&
+            isStoredUser(one.approver_id) &&
+            approvalStatus.read(one.status) === status,
+        ),
+      ),
+    )
+export const approve = decide('approve', 'approved')
+export const reject = decide('reject', 'rejected')
+
+/** Level 0 is the submitter, others are earlier steps. */
+export const sendBack = (approval: Approval, target: { value: string; level: number }, reason: string) =>
+  act(
+    'return',
+    approval,
+    () => answered(returnApproval(approval.recordId, target.value, reason)),
+    once(approval.recordId, ({ status, current_step }) =>
+      target.level > 0
+        ? approvalStatus.read(status) === 'returned_to_node' && current_step === target.level
+        : approvalStatus.read(status) === 'returned_to_submitter',
+    ),
+  )
+
+export const withdraw = (approval: Approval) =>
+  act(
+    'cancel',
+    approval,
+    () => answered(cancelApproval(approval.recordId)),
+    once(approval.recordId, ({ status }) => approvalStatus.read(status) === 'cancelled'),
+  )
+
+/** The approval under way for a business, undefined when there is none. */
+export async function approvalUnderWay({ type, id }: Business): Promise<ApprovalRecord | undefined> {
+  const reply = await getApprovalByBusiness(type, id)
+  const record = Array.isArray(reply) ? reply[0] : reply
+  return recordIdOf(record) && !isSettled(record!) ? record : undefined
+}
+
+/** Hands something in at an address of its own, such as that of a report. */
+export const submit = <R>(
+  business: Business,
+  send: () => Promise<R>,
+  arrived: () => Promise<R | undefined>,
+): Promise<R> => act('resubmit', { recordId: '', business }, send, arrived)
+
+/** Hands in again what came back or was withdrawn, by its record. */
+export const resubmit = (approval: Approval, note = '') =>
+  act(
+    'resubmit',
+    approval,
+    () => answered(resubmitApproval(approval.recordId, note.trim())),
+    once(approval.recordId, (record) => !isSettled(record)),
+  )
+
+/** Hands in anew what was withdrawn. */
+export const submitAnew = (business: Business) =>
+  submit(
+    business,
+    () =>
+      answered(
+        business.type === 'work_order_group'
+          ? resubmitGroupApproval(business.id)
+          : submitApproval({
+              business_type: business.type,
+              business_id: business.id,
+              business_title: business.title,
+            }),
+      ),
+    async () => ((await approvalUnderWay(business)) ? true : undefined),
+  )
+
+/** The approval behind an order or a group; null when there is none. */
+export async function approvalBehind(record: OrderRecord): Promise<Approval | null> {
+  const recordId = await resolveRecordId(record)
+  return recordId ? { recordId, business: businessOf(record) } : null
+}
+
+export const businessOf = (record: OrderRecord): Business => ({
+  ...(isGroup(record)
+    ? { type: 'work_order_group', id: record.hierarchy_group_id }
+    : { type: 'work_order_create', id: String(record.work_order_id ?? '') }),
+  title: titleOf(record),
+})
