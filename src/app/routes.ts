@@ -1,8 +1,10 @@
 /** Every screen that the app can open. Its file registers it: `pages/<name>/<name>.vue`. */
 import { h, type Component } from 'vue'
+import { mayReplaceAll } from '@/composables/asking/unsaved'
 import login from '@/pages/login/login.vue'
 import { failure } from '@/platform/failures'
 import { loading } from '@/platform/loading'
+import { isOutdated, startAgain } from '@/platform/releases'
 import { system } from '@/platform/system'
 import type { Off, RouteName } from '@/types'
 import { ensureTexts, translate } from '@/utils/i18n'
@@ -81,6 +83,10 @@ export async function loadScreen(name: RouteName): Promise<Component> {
   })
   try {
     return await Promise.race([fetchScreen(name), tooLate])
+  } catch (error) {
+    if (!(await isOutdated())) throw error
+    if (await mayReplaceAll()) startAgain()
+    throw failure('cancelled')
   } finally {
     clearTimeout(slow)
     clearTimeout(late)

@@ -89,6 +89,16 @@ describe('a landing link', () => {
     })
   })
 
+  test('opens a notification that names no record, and none that says nothing at all', async () => {
+    vi.mocked(apiRequest).mockResolvedValue({ business_type: 'inventory_alert' })
+    await handleDeepLink(target)
+    expect(pages.push).toHaveBeenCalledExactlyOnceWith('notifications')
+    vi.mocked(apiRequest).mockResolvedValue({ title: '?' })
+    await handleDeepLink(target)
+    expect(pages.push).toHaveBeenCalledTimes(1)
+    expect(toast).toHaveBeenCalledExactlyOnceWith('通知内容无法识别')
+  })
+
   test.each([
     [new RequestError('gone', 404), '该通知不存在或已过期', null],
     [new RequestError('请求超时'), '无法打开该通知: 请求超时', null],

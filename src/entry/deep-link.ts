@@ -13,6 +13,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { openNotificationsWithTarget } from '@/notices/hand-over'
 import { withNotificationKeys } from '@/notices/notification-text'
+import { isPlaceless } from '@/notices/subject'
 import { apiRequest } from '@/utils/server/request'
 import { storedToken } from '@/utils/session/session-headers'
 
@@ -89,10 +90,6 @@ async function openLanding(target: DeepLinkTarget): Promise<boolean> {
     if (isOvertaken()) return false
     const found = (reply?.data ?? reply ?? {}) as Record<string, unknown>
     if (isForSomebodyElse(textOf(found.target_user))) return false
-    if (!found.business_type || !found.business_id) {
-      toast(translate('notification.linkUnreadable'))
-      return true
-    }
     const notification = {
       ...found,
       id: textOf(found.id, found.notification_id, id),
@@ -108,7 +105,8 @@ async function openLanding(target: DeepLinkTarget): Promise<boolean> {
       body_params: found.body_params ?? null,
       hierarchy_group_id: textOf(found.hierarchy_group_id, found.group_id),
     } as Notification
-    openNotificationsWithTarget(withNotificationKeys(notification))
+    if (isPlaceless(notification)) toast(translate('notification.linkUnreadable'))
+    else openNotificationsWithTarget(withNotificationKeys(notification))
     return true
   } catch (error) {
     const { status, message } = error as { status?: number; message?: string }

@@ -10,7 +10,7 @@ import { translate } from '@/utils/i18n'
 import { setMainTabSource, switchToMainTab } from '@/utils/main-tab'
 import { putOnce } from '@/utils/navigation/markers'
 import { openGroupedWorkOrderTarget, openNotificationsWithTarget } from './hand-over'
-import { dispatchView, subjectOf, type Notice, type Subjects } from './subject'
+import { dispatchView, isPlaceless, subjectOf, type Notice, type Subjects } from './subject'
 
 type Way<Named> = (named: Named, notice: Notice) => unknown
 export type Ways = { [Kind in Exclude<keyof Subjects, 'approval'>]: Way<Subjects[Kind]> } & {
@@ -53,8 +53,7 @@ const elsewhere = (tab: string): Ways => ({
   purchase: inCenter,
   stock: inCenter,
   training: inCenter,
-  // A notice that says nothing of itself is no notification.
-  other: (_, notice) => (notice.category || notice.business_type) && inCenter(_, notice),
+  other: (_, notice) => !isPlaceless(notice) && inCenter(_, notice),
 })
 
 const patience = 8000

@@ -123,6 +123,10 @@ export function groupedWorkOrderTarget(notice: unknown): PendingGroupTarget | nu
   }
 }
 
+/** It names nothing, and says nothing of itself: no screen could show it. */
+export const isPlaceless = (notice: Notice) =>
+  subjectOf(notice).kind === 'other' && !notice.category && !typeOf(notice)
+
 function decoded(text: string): string {
   try {
     return decodeURIComponent(text)

@@ -10,6 +10,7 @@ const count = ref(0)
 let headers = 0
 let timer: ReturnType<typeof setInterval> | undefined
 let asked = 0
+let isAsking = false
 
 /** Also asked for when something was read. */
 export async function loadNotifUnreadCount(): Promise<void> {
@@ -18,14 +19,20 @@ export async function loadNotifUnreadCount(): Promise<void> {
     count.value = 0
     return
   }
+  isAsking = true
   const reply = await getUnreadNotificationCount().catch(() => null)
   // A later question, or what a screen told meanwhile, knows better. A failure leaves the number as it was.
-  if (reply && number === asked) count.value = reply.count ?? 0
+  if (number !== asked) return
+  isAsking = false
+  if (reply) count.value = reply.count ?? 0
 }
 
 bus.on('notification-count-changed', (told) => {
   asked += 1
   count.value = told === -1 ? count.value + 1 : told
+  // One more than a number that was still on its way.
+  if (told === -1 && isAsking) void loadNotifUnreadCount()
+  else isAsking = false
 })
 // The number of another user or tenant is none of this one's business.
 for (const event of ['ws-auth-changed', 'tenant-changed'] as const) {

@@ -27,6 +27,17 @@ async function otherTabs(): Promise<boolean> {
   return !locks || Boolean(locks.held?.some(({ name }) => name === tabLock))
 }
 
+/** Whether the server has replaced the release that runs here, and with it removed files that it still needs. */
+export async function isOutdated(): Promise<boolean> {
+  const entry = document.querySelector('script[type=module][src]')?.getAttribute('src')
+  const page = await fetch(import.meta.env.BASE_URL, { cache: 'no-store' })
+    .then((reply) => (reply.ok ? reply.text() : ''))
+    .catch(() => '')
+  return Boolean(entry) && page.includes('id="app"') && !page.includes(entry!)
+}
+
+export const startAgain = () => location.reload()
+
 /** Called when the first screen stands, so that fetching the files doesn't slow it down. */
 export function keepForOfflineStart(): void {
   if (!import.meta.env.PROD || !navigator.serviceWorker) return

@@ -138,6 +138,11 @@ describe('transfers', () => {
     vi.mocked(http.upload).mockResolvedValue({ status: 201, text })
     expect(await api.uploadImage('local://1/a.png')).toBe(address)
   })
+
+  it('takes no half reply for the address of an image', async () => {
+    vi.mocked(http.upload).mockResolvedValue({ status: 201, text: '{"data":{"file_url":"/f/1.pn' })
+    await expect(api.uploadImage('local://1/a.png')).rejects.toThrow()
+  })
 })
 
 describe('endpoints', () => {

@@ -126,7 +126,8 @@ export async function uploadFile(
   }
 }
 
-const isAddress = (text: string) => /^(?:(?:https?:\/)?\/[^<\r\n]+|[^\s<]+)$/.test(text)
+/** A reply in JSON that was cut off is none. */
+const isAddress = (text: string) => /^(?:(?:https?:\/)?\/[^<\r\n]+|[^\s<{["][^\s<]*)$/.test(text)
 
 function decode(text: string): unknown {
   try {
