@@ -1,5 +1,6 @@
 import { computed, nextTick, onScopeDispose, useId, watch, type ComputedRef, type Ref } from 'vue'
 import { useExclusiveOpen, type ExclusiveOpen } from '@/composables/screen/exclusive-open'
+import { useBackCloses } from './layer'
 
 export interface DropdownProps {
   /** Shared with other fields, of which at most one is open. */
@@ -55,6 +56,7 @@ export function useDropdown(
   function close() {
     if (isOpen.value) group().close()
   }
+  useBackCloses(() => isOpen.value, close)
   const isInside = (event: Event) => event.composedPath().includes(root.value!)
   function tapped(event: Event) {
     if (!props.stay && !isInside(event)) close()

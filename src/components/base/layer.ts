@@ -61,7 +61,11 @@ export function useOnTop(owner: () => Screen | undefined): ComputedRef<boolean> 
 }
 
 /** The back key closes what is open above the screen before the screen itself. */
-export function useBackCloses(open: () => boolean, close: () => void, owner: () => Screen | undefined): void {
+export function useBackCloses(
+  open: () => boolean,
+  close: () => void,
+  owner: () => Screen | undefined = () => undefined,
+): void {
   const own = inject(screenKey, undefined)
   watch(
     open,
