@@ -1,0 +1,30 @@
+import { expect, it } from 'vitest'
+import { typedNumber } from './typed-number'
+
+it('reads what was typed, and makes no other number of what it can’t read', () => {
+  const texts = [
+    ' 12.50 ',
+    '1,5',
+    '.5',
+    '5.',
+    '0',
+    '１２．５',
+    '1,200',
+    '1,200.50',
+    '-5',
+    '1.2.3',
+    '5 kg',
+    '1e3',
+    '.',
+  ]
+  expect(texts.map((text) => typedNumber(text))).toEqual([
+    12.5,
+    1.5,
+    0.5,
+    5,
+    0,
+    12.5,
+    ...Array.from({ length: 7 }, () => NaN),
+  ])
+  expect([typedNumber(' '), typedNumber('', 1)]).toEqual([0, 1])
+})
