@@ -145,7 +145,7 @@ describe('useSop', () => {
     const { viewer, openOrder } = useSop()
     const shown = async () => {
       await openOrder(order)
-      return [viewer.value.items.length, viewer.value.older]
+      return [viewer.value.items.length, Boolean(viewer.value.older)]
     }
     vi.mocked(api.matchSopLinks).mockResolvedValue({ items: [{ link_id: 'L' }] })
     expect(await shown()).toEqual([1, false])

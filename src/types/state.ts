@@ -169,8 +169,8 @@ export interface Kept {
   kalvio_equipments: Equipment
   kalvio_inspection_templates: object
   kalvio_inspection_tasks: object
-  /** Lists as they were read last, by their names. */
-  read_lists: { value: unknown }
+  /** What was read last, by its name, and when. */
+  read_lists: { value: unknown; readAt: number }
 }
 
 export interface TenantInfo {

@@ -1,5 +1,6 @@
 /** The equipment from which a reported fault's is chosen: pages of all, or what a search finds. */
 import { computed } from 'vue'
+import { share } from '@/composables/reading/known'
 import { usePagedList, type Page } from '@/composables/reading/paged-list'
 import { useSearch } from '@/composables/reading/search'
 import { anyHolds, holdsText } from '@/records/equipment-words'
@@ -8,8 +9,6 @@ import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { keepReply } from '@/utils/offline/copies'
-import { currentOwner } from '@/utils/session/owner'
 import { readList } from '@/utils/server/replies'
 
 const pageSize = 50
@@ -43,28 +42,29 @@ async function readPage(page: number): Promise<Page<Equipment>> {
   return { rows: rows.filter(({ equipment_id }) => equipment_id), more: rows.length >= pageSize }
 }
 
-const kept = 'equipment to report'
+const name = 'equipment to report'
+const sharedList = () =>
+  share(name, () =>
+    usePagedList<Equipment>({
+      load: readPage,
+      kept: () => name,
+      id: (row) => row.equipment_id,
+      failed(error, first) {
+        log('加载设备列表失败:')(error)
+        // The empty panel says it by itself.
+        return first ? null : translate('common.loadFailed')
+      },
+    }),
+  )
+
+const tenMinutes = 600_000
+const halfDay = 43_200_000
 
 /** Puts the first equipment on the phone: a fault can then be reported in a cellar. */
-export async function fetchEquipmentAhead(): Promise<void> {
-  const owner = currentOwner()
-  await readPage(1).then(
-    (page) => keepReply(kept, { ...page, page: 1 }, owner),
-    log('equipment not fetched ahead'),
-  )
-}
+export const fetchEquipmentAhead = (): Promise<void> => sharedList().read(halfDay)
 
 export function useEquipmentChoice() {
-  const all = usePagedList<Equipment>({
-    load: readPage,
-    kept: () => kept,
-    id: (row) => row.equipment_id,
-    failed(error, first) {
-      log('加载设备列表失败:')(error)
-      // The empty panel says it by itself.
-      return first ? null : translate('common.loadFailed')
-    },
-  })
+  const all = sharedList()
   const search = useSearch<Equipment>({ find: searchEquipment, failed: log('搜索设备失败:') })
   const searches = computed(() => Boolean(search.text.value.trim()))
   const busy = computed(() => search.searching.value || all.loading.value || all.loadingMore.value)
@@ -94,7 +94,7 @@ export function useEquipmentChoice() {
       return translate(all.hasMore.value ? 'repair.loadMore' : 'repair.allLoaded', { count })
     }),
     async open() {
-      if (!all.rows.value.length) await all.load()
+      await all.read(tenMinutes)
     },
     async more() {
       if (!searches.value) await all.more()

@@ -147,7 +147,9 @@ test('equipment that was listed is found at once, and stays so while the server 
   const listed = [crane, { equipment_id: 'EQ-2', name: '二号梯' }]
   api.getEquipments.mockResolvedValueOnce({ items: listed }).mockReturnValue(new Promise(() => {}))
   const choice = effectScope().run(useEquipmentChoice)!
+  vi.useRealTimers()
   await choice.open()
+  vi.useFakeTimers()
   choice.text.value = '号梯'
   expect(choice.rows.value).toEqual([listed[1]])
   await vi.advanceTimersByTimeAsync(5000)

@@ -6,12 +6,11 @@ import { translate } from '@/utils/i18n'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { writeLog } from '@/utils/log'
 import { findOrder } from '@/records/orders'
-import { isRefusal, statusOf } from '@/utils/server/failure'
-import { keepReply, keptReply } from '@/utils/offline/copies'
-import { currentOwner } from '@/utils/session/owner'
 import { can } from '@/utils/permissions'
 import { within } from '@/utils/within'
+import { known } from '../reading/known'
 import { useLatest } from '../reading/latest'
+import type { Older } from '../reading/load'
 
 /** A document as the server matched it; the viewer reads its many fields. */
 export type SopItem = Record<string, unknown>
@@ -30,8 +29,8 @@ export interface SopViewer {
   visible: boolean
   loading: boolean
   error: string
-  /** Nobody could ask: some are as they were read last. */
-  older: boolean
+  /** The text key that tells why some are as they were read last. */
+  older: Older
   title: string
   /** One block an order, in place of one list. */
   batchMode: boolean
@@ -69,7 +68,7 @@ const closed = (): SopViewer => ({
   visible: false,
   loading: false,
   error: '',
-  older: false,
+  older: '',
   title: '',
   batchMode: false,
   items: [],
@@ -114,7 +113,10 @@ export function useSop(): Sop {
       if (!canViewSop() || orders.length === 0) return
       const load = async () => {
         const blocks = await Promise.all(orders.map(blockOf))
-        return { batchGroups: blocks.map(({ block }) => block), older: blocks.some(({ older }) => older) }
+        return {
+          batchGroups: blocks.map(({ block }) => block),
+          older: blocks.find(({ older }) => older)?.older,
+        }
       }
       await open(titleOf(titleId), true, load, loadFailed)
     },
@@ -141,7 +143,7 @@ async function completed(order: WorkOrder, use: (order: WorkOrder) => void): Pro
 
 interface Found {
   items: SopItem[]
-  older: boolean
+  older?: Older
 }
 
 /** Nobody waits longer for a silent server when the documents are on the phone. */
@@ -149,29 +151,27 @@ const patience = 4000
 
 /** What was read before stays there for the cellar: somebody may need it to lock a machine out. */
 async function findDocuments({ equipment_id, type }: WorkOrder): Promise<Found> {
-  const owner = currentOwner()
-  const name = `sop ${JSON.stringify([equipment_id, type])}`
-  const answer = matchSopLinks({
-    equipment_id: equipment_id || undefined,
-    work_order_type: type || undefined,
-  }).then((reply): Found => {
-    const items = Array.isArray(reply?.items) ? reply.items : []
-    keepReply(name, items, owner)
-    return { items, older: false }
+  const documents = known<SopItem[]>(`sop ${JSON.stringify([equipment_id, type])}`, async () => {
+    const reply = await matchSopLinks({
+      equipment_id: equipment_id || undefined,
+      work_order_type: type || undefined,
+    })
+    return Array.isArray(reply?.items) ? reply.items : []
   })
-  try {
-    return await within(patience, answer)
-  } catch (error) {
-    // Who may no longer see them doesn't see the older ones either.
-    if (isRefusal(statusOf(error))) keepReply(name, undefined, owner)
-    const known = isRefusal(statusOf(error)) ? undefined : await keptReply<SopItem[]>(name, owner)
-    // That there were none may have changed.
-    return known?.length ? { items: known, older: true } : answer
-  }
+  const answer = documents.read()
+  const isLate = await within(patience, answer).then(
+    () => false,
+    () => true,
+  )
+  // That there were none may have changed.
+  if (!documents.value.value?.length) await answer
+  const { value: items } = documents.value
+  if (!items || (documents.failed.value && !items.length)) throw documents.error.value
+  return { items, older: isLate ? 'common.notUpdated' : documents.older.value }
 }
 
 /** An order whose documents can't be read says so beside the others. */
-async function blockOf(order: WorkOrder): Promise<{ block: SopBlock; older: boolean }> {
+async function blockOf(order: WorkOrder): Promise<{ block: SopBlock; older?: Older }> {
   const found = await findDocuments(order).catch((error: unknown) => {
     writeLog('warn', 'composables/sop', '[SOP] not loaded:', order.work_order_id, error)
     return null
@@ -183,5 +183,5 @@ async function blockOf(order: WorkOrder): Promise<{ block: SopBlock; older: bool
     items: found?.items ?? [],
     failed: !found,
   }
-  return { block, older: found?.older ?? false }
+  return { block, older: found?.older }
 }

@@ -60,15 +60,15 @@ export function useBookedMaterials(): BookedMaterials {
       orderIds.value = [...ids]
       await Promise.all([
         showWaiting(),
-        ...orders.value.map(({ read, renew }) => (maxAge ? read(maxAge) : renew())),
+        ...orders.value.map(({ read, load }) => (maxAge ? read(maxAge) : load())),
       ])
     },
     showWaiting,
     add(orderId: string, saved: unknown) {
-      const { value, set, renew } = ofOrder(orderId)
+      const { value, set, load } = ofOrder(orderId)
       const merge = () => set(mergeMaterials(value.value ?? [], readMaterials(saved)))
       merge()
-      void renew().then(merge)
+      void load().then(merge)
     },
   }
   return proxyRefs(state)

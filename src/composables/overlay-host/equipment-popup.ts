@@ -21,6 +21,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { can, requirePermission } from '@/utils/permissions'
+import { statusOf } from '@/utils/server/failure'
 import { hasMoreRows, readList } from '@/utils/server/replies'
 import { resolveFileUrl } from '@/utils/session/server-address'
 
@@ -82,7 +83,11 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
   const about = () => id.value
   const record = useLoad(
     async (known: Equipment) => {
-      const reply = await getEquipment(known.equipment_id)
+      const reply = await getEquipment(known.equipment_id).catch((error: unknown) => {
+        // Who may only see the lists keeps what they have shown.
+        if (statusOf(error) === 403) return null
+        throw error
+      })
       return reply?.equipment_id ? joined(known, reply) : known
     },
     { about },
@@ -132,7 +137,14 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
     clearHistory()
     id.value = known.equipment_id
     record.set(known)
-    await Promise.all([record.renew(known), showTab('maintenance')])
+    await Promise.all([complete(known), showTab('maintenance')])
+  }
+  async function complete(known: Equipment): Promise<void> {
+    await record.renew(known)
+    if (id.value !== known.equipment_id || record.value.value) return
+    // It was deleted since the list was read.
+    close()
+    toast(translate('equipment.notFound', { name: localizedEquipmentName(known) || known.equipment_id }))
   }
 
   async function show(known: Equipment): Promise<void> {

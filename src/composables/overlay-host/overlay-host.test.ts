@@ -254,6 +254,16 @@ describe('the equipment popup', () => {
     expect([popup!.visible.value, shownToast.value?.text]).toEqual([false, '加载失败'])
   })
 
+  it('closes over an equipment that was deleted, but stays for who may only see the lists', async () => {
+    const { popup, showEquipment } = hostOf({ popup: {} })
+    vi.mocked(api.getEquipment).mockRejectedValueOnce(new RequestError('no right', 403))
+    await showEquipment(equipment('EQ-1'))
+    expect(popup!.equipment.value?.name).toBe('EQ-1')
+    vi.mocked(api.getEquipment).mockRejectedValueOnce(new RequestError('gone', 404))
+    await showEquipment(equipment('EQ-1'))
+    expect([popup!.visible.value, shownToast.value?.text]).toEqual([false, '未找到设备“EQ-1”'])
+  })
+
   it('asks for a tab until it has rows, and drops those of another equipment', async () => {
     const { popup, showEquipment } = hostOf({ popup: {} })
     const { repair, maintenance } = popup!.history

@@ -4,7 +4,8 @@ import * as bus from '@/platform/bus'
 import * as store from '@/platform/store'
 import { shownToast } from '@/platform/toast'
 import { keptReply } from '@/utils/offline/copies'
-import { RequestError } from '@/utils/server/request-error'
+import { PlatformError } from '@/types'
+import { noReply, RequestError } from '@/utils/server/request-error'
 import { useBusy } from '../screen/busy'
 import { useLatest } from './latest'
 import { useOptions } from './options'
@@ -196,26 +197,48 @@ describe('usePagedList', () => {
 })
 
 describe('a list that is kept', () => {
-  it('shows what was read before the app was closed, unless the user may no longer see it', async () => {
-    const open = () => {
-      const { waiting, ask } = answers<Page<string>>()
-      const list = usePagedList({ load: ask, id: (row) => row, kept: () => 'tasks' })
-      void list.load()
-      return { list, waiting }
-    }
+  const open = () => {
+    const { waiting, ask } = answers<Page<string>>()
+    const list = usePagedList({ load: ask, id: (row) => row, kept: () => 'tasks' })
+    void list.load()
+    return { list, waiting }
+  }
+
+  it('shows what was read before the app was closed, and says why it is not newer', async () => {
     const first = open()
     first.waiting[0]!.give(page(['a']))
     await vi.waitFor(async () => expect(await keptReply('tasks')).toBeDefined())
 
     const { list, waiting } = open()
     await vi.waitFor(() => expect(list.rows.value).toEqual(['a']))
-    waiting[0]!.refuse(new Error('no network'))
+    const older: string[] = []
+    for (const reason of [noReply(new PlatformError('network', ''), ''), new RequestError('no', 500)]) {
+      waiting.at(-1)!.refuse(reason)
+      // oxlint-disable-next-line no-await-in-loop
+      await settle()
+      older.push(list.older.value)
+      void list.load()
+    }
+    expect([list.rows.value, older]).toEqual([['a'], ['common.outdated', 'common.notUpdated']])
+  })
+
+  it('goes at once, on the phone too, when the user may no longer see it, but not with a further page', async () => {
+    const { list, waiting } = open()
+    waiting[0]!.give(page(['a']))
     await settle()
-    expect([list.rows.value, list.older.value]).toEqual([['a'], true])
-    void list.load()
+    void list.more()
     waiting[1]!.refuse(new RequestError('no', 403))
     await settle()
+    expect([list.rows.value, list.older.value, await keptReply('tasks')]).toMatchObject([
+      ['a'],
+      '',
+      { value: { rows: ['a'] } },
+    ])
+    void list.renew()
+    waiting[2]!.refuse(new RequestError('no', 403))
+    await settle()
     expect([list.rows.value, list.failed.value]).toEqual([[], true])
+    await vi.waitFor(async () => expect(await keptReply('tasks')).toBeUndefined())
   })
 })
 

@@ -1,6 +1,7 @@
-import { computed, readonly, ref, shallowRef, type ComputedRef, type ShallowRef } from 'vue'
+import { computed, readonly, shallowRef, type ComputedRef, type ShallowRef } from 'vue'
 import * as store from '@/platform/store'
-import { isRefusal, statusOf } from '@/utils/server/failure'
+import type { Owner } from '@/types'
+import { isGone, kindOf, statusOf } from '@/utils/server/failure'
 import { keepReply, keptReply } from '@/utils/offline/copies'
 import { currentOwner } from '@/utils/session/owner'
 import { storedToken } from '@/utils/session/session-headers'
@@ -18,6 +19,8 @@ export interface LoadOptions<T, A extends unknown[]> {
   revive?(value: T): Promise<unknown>
   /** Tells the user. Not called for what nobody asked for. */
   failed?(error: unknown, ...asked: A): void
+  /** The value goes, here and on the phone. By default when the server refuses it, or no longer has it. */
+  gone?(error: unknown): boolean
 }
 
 export interface Load<T, A extends unknown[] = []> {
@@ -28,46 +31,66 @@ export interface Load<T, A extends unknown[] = []> {
   asking: Readonly<ShallowRef<A | null>>
   failed: ComputedRef<boolean>
   error: Readonly<ShallowRef<unknown>>
-  /** The value is an older one: the server couldn't be asked for that of now. */
-  older: ComputedRef<boolean>
+  /** The text key that tells why the value is an older one; '' when it isn't. */
+  older: ComputedRef<Older>
   /** For the user, who sees that it runs and hears when it fails. Resolves with undefined then, and when overtaken. */
   load(...asked: A): Promise<T | undefined>
   /** The same unasked: nothing shows it, and a failure changes nothing. */
   renew(...asked: A): Promise<T | undefined>
+  /** Loads unless that runs, or was done within `maxAge` ms. Resolves with what is known then, if only an older value. */
+  read(maxAge?: number, ...asked: A): Promise<T | undefined>
   /** Takes over what is known without asking; what runs goes on. */
   set(value: T): void
   /** Forgets the value and whatever runs. */
   clear(): void
 }
 
+/** Stands above a value that couldn't be read again. The network is named only when it was the cause. */
+export type Older = '' | 'common.outdated' | 'common.notUpdated'
+
 /** Reads one thing from the server: late replies are dropped, and "could not ask" stays apart from "there is none". */
 export function useLoad<T, A extends unknown[] = []>(
   ask: (...asked: A) => Promise<T>,
-  { about, kept, revive, failed }: LoadOptions<T, A> = {},
+  { about, kept, revive, failed, gone = isGone }: LoadOptions<T, A> = {},
 ): Load<T, A> {
   const value = shallowRef<T>()
   const error = shallowRef<unknown>()
   const asking = shallowRef<A | null>(null)
   const latest = useLatest()
-  const isOld = ref(false)
+  /** When the server told the value; 0 when it never did. */
+  let readAt = 0
+  /** The value is that of an earlier start. */
+  let isRecalled = false
+  let running: Promise<T | undefined> | null = null
   let subject: unknown
   let tenant: string | undefined
 
+  function forget(): void {
+    value.value = error.value = undefined
+    isRecalled = false
+    readAt = 0
+    running = null
+  }
   function forgetOthers(): void {
     const current = store.get('kalvio_tenant_id')
-    if (current !== tenant || about?.() !== subject) value.value = error.value = undefined
+    if (current !== tenant || about?.() !== subject) forget()
     tenant = current
     subject = about?.()
   }
 
+  function start(asked: A, quiet: boolean): Promise<T | undefined> {
+    forgetOthers()
+    running = run(asked, quiet)
+    return running
+  }
+
   async function run(asked: A, quiet: boolean): Promise<T | undefined> {
     const started = latest.start()
-    forgetOthers()
     const wanted = subject
     const isCurrent = () => started() && about?.() === wanted
     const name = kept?.()
     const owner = currentOwner()
-    if (name && value.value === undefined) void showKept(name)
+    const recalling = name && value.value === undefined && recall(name, owner)
     // A quiet one that overtakes another goes on in its place: somebody waits for it.
     if (!quiet) asking.value = asked
     try {
@@ -75,33 +98,38 @@ export function useLoad<T, A extends unknown[] = []>(
       if (!isCurrent()) return undefined
       error.value = undefined
       value.value = found
-      isOld.value = false
-      if (name) keepReply(name, found, owner)
+      isRecalled = false
+      readAt = Date.now()
+      if (name) keepReply(name, found, { owner, readAt })
       return found
     } catch (reason) {
+      await recalling
       if (!isCurrent()) return undefined
-      // Who may no longer see it doesn't see the older one either.
-      if (isOld.value && isRefusal(statusOf(reason))) value.value = undefined
-      if (asking.value) isOld.value = value.value !== undefined
-      if (asking.value || value.value === undefined) error.value = reason ?? new Error('failed')
+      if (gone(reason)) {
+        value.value = undefined
+        if (name) keepReply(name, undefined, { owner })
+      }
+      const isTold = asking.value || isRecalled || error.value !== undefined
+      if (isTold || value.value === undefined) error.value = reason ?? new Error('failed')
       // Whose session has ended is told that, on the sign-in screen.
       const hasEnded = statusOf(reason) === 401 && !storedToken()
       if (asking.value && !hasEnded) failed?.(reason, ...asking.value)
       return undefined
     } finally {
-      if (latest.isLast(started)) asking.value = null
+      if (latest.isLast(started)) asking.value = running = null
     }
   }
 
-  async function showKept(name: string): Promise<void> {
-    const { tenantId } = currentOwner()
-    const old = await keptReply<T>(name)
-    if (old !== undefined) await revive?.(old)
-    const isWanted = name === kept?.() && tenantId === currentOwner().tenantId
-    if (old === undefined || value.value !== undefined || !isWanted || isRefusal(statusOf(error.value)))
-      return
-    isOld.value = true
-    value.value = old
+  /** Nobody waits for a weak network to see what is on the phone. */
+  async function recall(name: string, owner: Owner): Promise<void> {
+    const old = await keptReply<T>(name, owner)
+    if (!old) return
+    await revive?.(old.value)
+    const isWanted = name === kept?.() && owner.tenantId === currentOwner().tenantId
+    if (value.value !== undefined || !isWanted || gone(error.value)) return
+    isRecalled = true
+    readAt = old.readAt
+    value.value = old.value
   }
 
   return {
@@ -110,19 +138,32 @@ export function useLoad<T, A extends unknown[] = []>(
     asking: readonly(asking) as Readonly<ShallowRef<A | null>>,
     failed: computed(() => error.value !== undefined),
     error,
-    older: computed(() => isOld.value && asking.value === null),
-    load: (...asked) => run(asked, false),
-    renew: (...asked) => run(asked, true),
-    set(known) {
+    older: computed(() => {
+      if (value.value === undefined || error.value === undefined || asking.value) return ''
+      return kindOf(error.value) === 'network' ? 'common.outdated' : 'common.notUpdated'
+    }),
+    load: (...asked) => start(asked, false),
+    renew: (...asked) => start(asked, true),
+    async read(maxAge = 0, ...asked) {
       forgetOthers()
-      value.value = known
       const name = kept?.()
-      if (name) keepReply(name, known)
+      if (maxAge && name && value.value === undefined) await recall(name, currentOwner())
+      if (value.value !== undefined && Date.now() - readAt < maxAge) return value.value
+      // Somebody waits for it from now on.
+      if (running) asking.value ??= asked
+      await (running ?? start(asked, false))
+      return value.value
+    },
+    set(next) {
+      forgetOthers()
+      value.value = next
+      const name = kept?.()
+      if (name) keepReply(name, next, { readAt })
     },
     clear() {
       latest.drop()
       asking.value = null
-      value.value = error.value = undefined
+      forget()
     },
   }
 }

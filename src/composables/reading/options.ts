@@ -1,7 +1,8 @@
 import { computed, getCurrentScope, onScopeDispose, shallowRef, type ComputedRef } from 'vue'
 import * as bus from '@/platform/bus'
 import * as store from '@/platform/store'
-import { known, newKnown } from './known'
+import { known } from './known'
+import { useLoad } from './load'
 
 export interface Options<T> {
   options: ComputedRef<T[]>
@@ -29,7 +30,7 @@ export function useOptions<T>(
   { fallback, shared }: OptionsOptions<T> = {},
 ): Options<T> {
   const ask = fallback ? () => load().catch(fallback) : load
-  const find = () => (shared ? known(shared, ask) : newKnown(ask))
+  const find = () => (shared ? known(shared, ask) : useLoad(ask))
   let tenant = store.get('kalvio_tenant_id')
   const list = shallowRef(find())
 

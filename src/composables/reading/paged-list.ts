@@ -1,6 +1,7 @@
 import { computed, type ComputedRef } from 'vue'
 import { toast } from '@/platform/toast'
-import { useLoad } from './load'
+import { isGone } from '@/utils/server/failure'
+import { useLoad, type Older } from './load'
 
 export interface Page<T> {
   rows: T[]
@@ -43,8 +44,8 @@ export interface PagedList<T> {
   /** The last load failed; the next `more` asks for the same page again. */
   failed: ComputedRef<boolean>
   error: Readonly<{ value: unknown }>
-  /** The rows are older ones: the server couldn't be asked for those of now. */
-  older: ComputedRef<boolean>
+  /** The text key that tells why the rows are older ones; '' when they aren't. */
+  older: ComputedRef<Older>
   hasMore: ComputedRef<boolean>
   /** The rows were read for another choice than the present one (`narrowed`). */
   outdated: ComputedRef<boolean>
@@ -53,6 +54,8 @@ export interface PagedList<T> {
   idOf(row: T): string | number
   /** The first page, in place of the rows shown so far; they stay until it is there. */
   load(): Promise<void>
+  /** The same unless it runs, or was done within `maxAge` ms. */
+  read(maxAge?: number): Promise<void>
   /** The same after a pull. */
   refresh(): Promise<void>
   /** All that is shown, unasked: the user keeps the place in the list, and a failure changes nothing. */
@@ -83,6 +86,8 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
     grows = false,
     failed,
   } = options
+  /** Failures of further pages: they say nothing about the rows that are there. */
+  const furtherOnes = new WeakSet<object>()
   let renewal: Promise<unknown> | null = null
   let isOwed = false
 
@@ -94,7 +99,9 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
       const text = failed?.(error, wanted !== 'more')
       if (text) toast(text)
     },
+    gone: (error) => isGone(error) && !isFurther(error),
   })
+  const isFurther = (error: unknown) => furtherOnes.has(error as object)
   const shown = () => state.value.value
   const outdated = computed(() => {
     const current = shown()
@@ -103,7 +110,10 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
 
   async function readPage(page: number): Promise<Shown<T>> {
     const choice = narrowed?.()
-    const reply = await ask(page)
+    const reply = await ask(page).catch((error: unknown) => {
+      if (page > 1 && error instanceof Error) furtherOnes.add(error)
+      throw error
+    })
     await prepare?.(reply.rows)
     return { ...reply, page, narrowed: choice }
   }
@@ -173,10 +183,11 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
     error: state.error,
     hasMore,
     outdated,
-    older: computed(() => state.older.value && Boolean(shown()?.rows.length)),
+    older: computed(() => (shown()?.rows.length && !isFurther(state.error.value) ? state.older.value : '')),
     empty: computed(() => !state.loading.value && shown()?.rows.length === 0),
     idOf: id,
     load: async () => void (await state.load('first')),
+    read: async (maxAge) => void (await state.read(maxAge, 'first')),
     refresh: async () => void (await state.load('pulled')),
     renew,
     async more() {

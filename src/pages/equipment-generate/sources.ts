@@ -1,5 +1,5 @@
 /** What the plan of an equipment's components is made from. */
-import { newKnown, type Known } from '@/composables/reading/known'
+import { useLoad, type Load } from '@/composables/reading/load'
 import type { CustomField } from '@/records/custom-fields'
 import { pickLocalizedText } from '@/records/localized-record'
 import type { Equipment } from '@/types'
@@ -89,15 +89,15 @@ function modelChoice(model: Row): TypeChoice {
   return { value, label: [code, name].filter(Boolean).join(' ') || value }
 }
 
-export type Models = (type: string) => Known<TypeChoice[]>
+export type Models = (type: string) => Load<TypeChoice[]>
 
 /** The models of each type, asked for when a component may need them. */
 export function useModels(): Models {
-  const lists = new Map<string, Known<TypeChoice[]>>()
+  const lists = new Map<string, Load<TypeChoice[]>>()
   return (type) => {
     const list =
       lists.get(type) ??
-      newKnown(async () =>
+      useLoad(async () =>
         readList<Row>(await getEquipmentModelOptions(type))
           .map(modelChoice)
           .filter(({ value }) => value),

@@ -1,6 +1,7 @@
 /** The places and customers by which equipment is narrowed down. */
 import { computed, shallowRef, type ComputedRef } from 'vue'
-import { known, type Known } from '@/composables/reading/known'
+import { known } from '@/composables/reading/known'
+import type { Load } from '@/composables/reading/load'
 import { getCustomerOptions, getLocationTree } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { buildOptions, flattenTree, type TreeOption } from '@/utils/text/options'
@@ -20,7 +21,7 @@ export interface Choices {
 
 interface ChoicesOptions {
   /** The list of the current tenant. What was read before shows at once, and is read afresh behind it. */
-  find(): Known<TreeOption<unknown>[]>
+  find(): Load<TreeOption<unknown>[]>
   all(entries: TreeOption<unknown>[]): { label: string; count?: number }
   chosen(): string
   /** The server no longer has the chosen entry. */

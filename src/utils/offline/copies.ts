@@ -66,16 +66,35 @@ export async function cleanExpiredCache(maxAge = week): Promise<void> {
 
 // --- Lists as they were read last: a screen shows them until the server answers, and without a network
 
-/** Nobody waits for it, and a full device does without. */
-export function keepReply(name: string, value: unknown, owner: Owner = currentOwner()): void {
+interface KeptReply<T> {
+  value: T
+  /** When the server told it. */
+  readAt: number
+}
+
+/** Nobody waits for it, and a full device does without. `undefined` removes it. */
+export function keepReply(
+  name: string,
+  value: unknown,
+  { owner = currentOwner(), readAt = Date.now() }: { owner?: Owner; readAt?: number } = {},
+): void {
   database
-    .change((open) => open(lists, owner).put(name, { value: cleanDataForStorage(value) }))
+    .change((open) =>
+      value === undefined
+        ? open(lists, owner).remove(name)
+        : open(lists, owner).put(name, { value: cleanDataForStorage(value), readAt }),
+    )
     .catch((error: unknown) => log('warn', 'list not kept:', name, error))
 }
 
-export async function keptReply<T>(name: string, owner: Owner = currentOwner()): Promise<T | undefined> {
+export async function keptReply<T>(
+  name: string,
+  owner: Owner = currentOwner(),
+): Promise<KeptReply<T> | undefined> {
   try {
-    return (await database.read((open) => open(lists, owner).get(name)))?.value as T | undefined
+    const found = await database.read((open) => open(lists, owner).get(name))
+    // An earlier version wrote no time, and some values otherwise.
+    return found?.readAt === undefined ? undefined : (found as KeptReply<T>)
   } catch (error) {
     log('warn', 'list not read:', name, error)
     return undefined

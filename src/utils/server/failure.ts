@@ -17,6 +17,9 @@ export function mayHaveArrived(error: unknown): boolean {
   return !isRefusal(status) && status !== 401 && status !== 429
 }
 
+/** Who may no longer see it doesn't see an older state of it either, and what was deleted isn't shown any more. */
+export const isGone = (error: unknown): boolean => [403, 404].includes(statusOf(error) ?? 0)
+
 /** What kept the device from doing it, also of a request that got no reply. */
 export function kindOf(error: unknown): FailureKind | undefined {
   const source = error instanceof PlatformError ? error : firstOf(error, ['detail'], 'present')
