@@ -19,7 +19,8 @@ try {
   await demo.listen(Number(values.port), Number(values['ws-port']))
   console.log(`The app runs on http://localhost:${values.port}
   demo / demo   every right, two tenants
-  tech / tech   a technician with few rights, one tenant`)
+  tech / tech   a technician with few rights, one tenant
+  wangfang / wangfang   decides what demo has submitted`)
   if (values.port !== '8000') {
     console.log(`The app looks for its server on port 8000. Give it http://localhost:${values.port} on the sign-in screen,
 under "授权设定" (Auth Settings).`)

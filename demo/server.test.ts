@@ -71,6 +71,55 @@ test('starts an order once it is approved, and finishes none that has not begun'
   })
 })
 
+test('decides an approval step by step, back and forth, and its purchase request follows', async () => {
+  const waiting = async () => (await get('/approvals/pending?page_size=500')).body.items as Json[]
+  const own = async (type: string, states: string) =>
+    (await get('/approvals/my-submissions?page_size=500')).body.items.find(
+      (one: Json) => one.business_type === type && one.status === states && one.total_steps === 1,
+    )
+  const before = await waiting()
+  expect(before).toHaveLength(45)
+  expect(new Set(before.map((one) => one.business_type)).size).toBe(10)
+
+  await signInAs('tech')
+  const { record_id, business_id } = await own('purchase_request', 'pending')
+  const act = (action: string, data: Json = {}) => call('POST', `/approvals/${record_id}/${action}`, data)
+  const request = async () => (await get(`/purchase-requests/${business_id}`)).body
+  expect((await act('approve')).status).toBe(403)
+  expect((await act('cancel')).status).toBe(200)
+  expect(await request()).toMatchObject({ status: 'draft', approval_status: 'cancelled' })
+  expect((await act('resubmit')).status).toBe(200)
+
+  await signInAs('demo')
+  await act('return', { return_target: 'submitter', reason: '数量不对' })
+  expect((await act('approve')).status).toBe(409)
+  await signInAs('tech')
+  expect((await get('/notifications')).body.items[0]).toMatchObject({
+    business_type: 'approval_returned',
+    record_id,
+    body: expect.stringContaining('数量不对'),
+  })
+  await act('resubmit', { comment: '已改为 4 件' })
+  await signInAs('demo')
+  expect((await act('approve', { comments: '同意' })).body.status).toBe('approved')
+  expect((await request()).status).toBe('approved')
+  const history = (await get(`/approvals/purchase_request/${business_id}/history`)).body
+  expect(history.map((one: Json) => one.comments)).toEqual(['', '数量不对', '已改为 4 件', '同意'])
+
+  const twice = before.find((one) =>
+    one.steps.some((step: Json) => step.approver_id === 'U-1001' && step.status === 'approved'),
+  )!
+  const shared = before.find((one) => one.steps[0].approve_mode === 'any' && one.current_step === 1)!
+  const record_ids = [twice.record_id, shared.record_id]
+  const batch = await call('POST', '/approvals/batch-action', { action: 'approve', record_ids })
+  expect(batch.body).toMatchObject({ succeeded: 1, failed: 1 })
+  expect((await get(`/approvals/${shared.record_id}`)).body).toMatchObject({
+    status: 'pending',
+    current_step: 2,
+    steps: [{ status: 'approved' }, { status: 'cancelled' }, { status: 'pending' }],
+  })
+})
+
 test('closes a group once, rates its orders once, and writes their costs', async () => {
   const { groups } = (await get('/work-orders/hierarchy-groups?search=曳引系统大修&status=in-progress')).body
   const [{ hierarchy_group_id, work_orders }] = groups

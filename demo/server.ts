@@ -25,6 +25,8 @@ import { findings } from './resources/findings'
 import { inspectionAids, knowledge } from './resources/inspection-aids'
 import { alerts, notifications } from './resources/notifications'
 import { customers, departments, training, users } from './resources/people'
+import { purchaseRequests } from './resources/purchase-requests'
+import { aggregateReports, quotations } from './resources/quotations'
 import { reports } from './resources/reports'
 import { requireSession, session, signIn } from './resources/session'
 import { serviceSignatures } from './resources/signatures'
@@ -77,6 +79,9 @@ export function createDemo({
     .route('/service-signatures', serviceSignatures(world))
     .route('/work-order-groups', workOrderGroups())
     .route('/approvals', approvals(world))
+    .route('/purchase-requests', purchaseRequests())
+    .route('/quotations', quotations())
+    .route('/aggregate-reports', aggregateReports())
     .route('/equipment', equipment())
     .route('/equipment', equipmentChanges())
     .route('/gis', map())

@@ -1,6 +1,7 @@
 /** Everything that the server knows about one tenant. It lives in memory and starts afresh. */
 import type { Tenant } from '@/types'
 import { addApprovals } from './approvals'
+import { addBusinessApprovals } from './business-approvals'
 import { addDispatches } from './dispatches'
 import { createEquipment, type Fleet } from './equipment'
 import { addYard, spreadOver } from './equipment-yard'
@@ -67,6 +68,7 @@ function createCompany(profile: Profile): Company {
   addExamples(company, examples, createRandom(firstNumber + 1))
   addSingleExamples(company, createRandom(firstNumber + 2))
   addOrderRecords(company, random)
+  addBusinessApprovals(company)
   company.signatures = signedBefore(company)
   company.favorites = people.flatMap((one) => favoritesOf(company, one))
   return company

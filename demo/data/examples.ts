@@ -19,6 +19,8 @@ export interface Example {
   states: string
   unassigned?: true
   approval?: string
+  /** Sign-in name of who asked for it, the first account unless told. */
+  by?: string
   /** The last order is an inspection. */
   mixed?: true
 }
@@ -55,6 +57,15 @@ export const plantExamples: Example[] = [
     states: 'pending',
     unassigned: true,
   },
+  {
+    tag: 'JC-03',
+    plan: '季度联合点检',
+    task: inspections[0]!,
+    days: 3.4,
+    states: 'pending',
+    approval: 'pending',
+    by: 'tech',
+  },
 ]
 
 export const portExamples: Example[] = [
@@ -66,10 +77,10 @@ export const portExamples: Example[] = [
 export function addExamples(company: Company, examples: Example[], random: Random) {
   const { series, equipment, orders, people, departments } = company
   const rootOf = (tag: string): Equipment => equipment.find((one) => one.name?.startsWith(tag))!
-  const owner = people[0]!
   let number = Number(orders.findLast((one) => one.hierarchy_group_id)?.hierarchy_group_id?.slice(-3))
 
-  for (const { tag, plan, task, days: age, states, unassigned, approval, mixed } of examples) {
+  for (const { tag, plan, task, days: age, states, unassigned, approval, by, mixed } of examples) {
+    const owner = people.find((one) => one.username === by) ?? people[0]!
     const root = rootOf(tag)
     const words = states.split(' ')
     const group = groupFields(`HG-${series}-${String(++number).padStart(3, '0')}`, plan, root)

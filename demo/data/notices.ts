@@ -14,18 +14,19 @@ interface Subject {
   order: WorkOrder
   child: WorkOrder
   record: ApprovalRecord
-  /** Whose action the notification tells. */
+  /** Whose action the notification tells, and what they said to it. */
   actor: string
+  note?: string
 }
-export type About = Partial<Pick<Subject, 'order' | 'child' | 'record' | 'actor'>>
+export type About = Partial<Pick<Subject, 'order' | 'child' | 'record' | 'actor' | 'note'>>
 type Writer = (subject: Subject) => Content
 
 const approval =
-  (title: string, body: string): Writer =>
-  ({ record, actor }) => ({
+  (title: string, body: string, example = ''): Writer =>
+  ({ record, actor, note = example }) => ({
     category: 'approval',
     title: `${title}：${record.business_title}`,
-    body: `${actor} ${body}`,
+    body: `${actor} ${body}${note}`,
     business_id: record.business_id,
     record_id: record.record_id,
     approval_no: record.approval_no,
@@ -119,9 +120,15 @@ export const noticeWriters: Record<string, Writer> = {
     business_title: record.business_title,
   }),
   approval_resubmitted: approval('重新提交', '重新提交了审批申请'),
-  approval_approved: approval('审批通过', '已审批通过。同意，注意现场安全'),
-  approval_rejected: approval('审批被拒绝', '拒绝了您的审批申请\n原因: 本月预算已用完'),
-  approval_returned: approval('审批被退回', '退回了您的审批申请，请修改后重新提交\n原因: 缺少现场照片'),
+  approval_cancelled: approval('审批已撤回', '撤回了审批申请，无需处理'),
+  approval_approved: approval('审批通过', '已审批通过。', '同意，注意现场安全'),
+  approval_rejected: approval('审批被拒绝', '拒绝了您的审批申请\n原因: ', '本月预算已用完'),
+  approval_returned: approval('审批被退回', '退回了您的审批申请，请修改后重新提交\n原因: ', '缺少现场照片'),
+  approval_return_to_node: approval(
+    '审批被退回',
+    '退回了您的审批申请，需要您重新审批\n原因: ',
+    '请重新核对数量',
+  ),
   'approval_returned:gone': ({ company }) => ({
     category: 'approval',
     title: '审批被退回：旧备件报废',
@@ -211,6 +218,8 @@ const approvalStates: Record<string, string> = {
   approval_approved: 'approved',
   approval_rejected: 'rejected',
   approval_returned: 'returned_to_submitter',
+  approval_return_to_node: 'returned_to_node',
+  approval_cancelled: 'cancelled',
 }
 
 function contentOf(type: string, company: Company, person: Person, about: About): Content {
@@ -219,7 +228,10 @@ function contentOf(type: string, company: Company, person: Person, about: About)
   const order = [...mine, ...open, ...company.orders].find((one) => !one.hierarchy_group_id)!
   const child = [...mine, ...open, ...company.orders].find((one) => one.hierarchy_group_id)!
   const state = approvalStates[type] ?? 'pending'
-  const record = company.approvals.find((one) => one.status === state) ?? company.approvals[0]!
+  const records = company.approvals.filter((one) => one.status === state)
+  const concerns = (one: ApprovalRecord) =>
+    one.created_by === person.user_id || one.steps!.some((step) => step.approver_id === person.user_id)
+  const record = records.find(concerns) ?? records[0] ?? company.approvals[0]!
   const subject = { company, person, order, child, record, actor: '王芳', ...about }
   return { ...noticeWriters[type]!(subject), business_type: type.split(':')[0] }
 }

@@ -108,7 +108,8 @@ export const people: Person[] = [
 
 export const worksFor = (tenant: Tenant) => (one: Person) => one.accessible_tenants.includes(tenant)
 
-export const passwords = { demo: 'demo', tech: 'tech' }
+/** The third decides what the first has asked for. */
+export const passwords = { demo: 'demo', tech: 'tech', wangfang: 'wangfang' }
 
 /** Who is at work now. The plant sends only these people out. */
 const offDuty = new Set(['U-1004', 'U-1005', 'U-1008', 'U-2004'])

@@ -1,8 +1,10 @@
-/** What the company wants to buy. */
-import { daysAgo, now } from './clock'
+/** What the company wants to buy, from the draft to the last parcel. */
+import type { ApprovalRecord } from '@/types'
+import { dateIn, daysAgo } from './clock'
 import { suppliers } from './order-records'
 import { isShort, type SparePart } from './parts'
 import type { Person } from './people'
+import { createRandom } from './random'
 import { perCompany, type Company } from './records'
 
 export interface PurchaseLine {
@@ -12,7 +14,22 @@ export interface PurchaseLine {
   part_no: string
   quantity: number
   unit_price: number
-  amount: number
+  /** Some lines come without. */
+  amount?: number
+  /** How many have come. It is told as the progress of the receipts. */
+  received: number
+}
+
+export interface Receipt {
+  id: string
+  received_at: string
+  received_by: string
+  received_by_name?: string
+  batch_no: string | null
+  storage_location_id: string
+  storage_location_name: string
+  remark: string | null
+  items: { request_item_id: string; spare_part_id: string; spare_part_name: string; received_qty: number }[]
 }
 
 export interface PurchaseRequest {
@@ -25,52 +42,192 @@ export interface PurchaseRequest {
   created_at: string
   created_by: string
   created_by_name: string
+  department_id: string | null
+  department_name: string | null
   supplier_id: string | null
   supplier_name: string | null
+  equipment_id: string | null
+  equipment_name: string | null
+  work_order_id: string | null
+  work_order_title: string | null
+  expected_date: string | null
   total_amount: number
-  remark: string
+  remark: string | null
   items: PurchaseLine[]
+  receipts: Receipt[]
 }
 
-const cents = (amount: number) => Math.round(amount * 100) / 100
+export const totalOf = (lines: Pick<PurchaseLine, 'quantity' | 'unit_price'>[]) =>
+  lines.reduce((sum, one) => sum + Math.round(one.quantity * one.unit_price * 100), 0) / 100
 
-function draftFor({ series }: Company, person: Person, parts: SparePart[], number: number): PurchaseRequest {
-  const request_id = `PR-${series}-${String(number).padStart(3, '0')}`
-  const supplier = suppliers.find((one) => one.id === parts[0]!.default_supplier_id)!
-  const items = parts.map((part, index) => ({
-    id: `${request_id}-${index + 1}`,
-    spare_part_id: part.spare_part_id,
-    spare_part_name: part.name,
-    part_no: part.part_no,
-    quantity: part.suggested_quantity,
-    unit_price: part.unit_price,
-    amount: cents(part.suggested_quantity * part.unit_price),
-  }))
+const idOf = ({ series }: Company, number: number) => `PR-${series}-${String(number).padStart(3, '0')}`
+
+export function lineOf(id: string, part: SparePart, quantity: number): PurchaseLine {
+  const { spare_part_id, name, part_no, unit_price } = part
+  const amount = totalOf([{ quantity, unit_price }])
+  return { id, spare_part_id, spare_part_name: name, part_no, quantity, unit_price, amount, received: 0 }
+}
+
+/** A draft, as it is when somebody has chosen the parts. */
+export function draftOf(
+  company: Company,
+  person: Person,
+  items: PurchaseLine[],
+  more: Partial<PurchaseRequest> & Pick<PurchaseRequest, 'request_id' | 'title'>,
+): PurchaseRequest {
+  const department = company.departments.find((one) => one.department_id === person.department_id)
   return {
-    request_id,
-    title: `库存补货：${parts.map((part) => part.name).join('、')}`,
     status: 'draft',
     approval_status: null,
-    trigger_type: 'auto_alert',
+    trigger_type: 'manual',
     priority: 'normal',
-    created_at: now(),
+    created_at: daysAgo(0),
     created_by: person.user_id,
-    created_by_name: person.name!,
-    supplier_id: supplier.id,
-    supplier_name: supplier.name,
-    total_amount: cents(items.reduce((sum, line) => sum + line.amount, 0)),
-    remark: '',
+    created_by_name: person.display_name,
+    department_id: department?.department_id ?? null,
+    department_name: department?.name ?? null,
+    supplier_id: null,
+    supplier_name: null,
+    equipment_id: null,
+    equipment_name: null,
+    work_order_id: null,
+    work_order_title: null,
+    expected_date: null,
+    total_amount: totalOf(items),
+    remark: null,
     items,
+    receipts: [],
+    ...more,
+  }
+}
+
+/** What the server writes itself when parts run short. */
+function draftFor(company: Company, person: Person, parts: SparePart[], number: number) {
+  const request_id = idOf(company, number)
+  const supplier = suppliers.find((one) => one.id === parts[0]!.default_supplier_id)!
+  return draftOf(
+    company,
+    person,
+    parts.map((part, index) => lineOf(`${request_id}-${index + 1}`, part, part.suggested_quantity)),
+    {
+      request_id,
+      title: `库存补货：${parts.map((part) => part.name).join('、')}`,
+      trigger_type: 'auto_alert',
+      supplier_id: supplier.id,
+      supplier_name: supplier.name,
+    },
+  )
+}
+
+/** With the state of the approval where the status leaves it open. */
+const states = [
+  'pending_approval',
+  'pending_approval returned_to_submitter',
+  'approved',
+  'pending_approval',
+  'ordered',
+  'pending_approval',
+  'partially_received',
+  'rejected',
+  'pending_approval',
+  'received',
+  'pending_approval returned_to_node',
+  'approved',
+  'cancelled',
+  'completed',
+  'draft',
+]
+const approvalBehind: Record<string, string | null> = {
+  draft: null,
+  pending_approval: 'pending',
+  rejected: 'rejected',
+  cancelled: 'cancelled',
+}
+const purposes = ['大修备件', '补充安全库存', '抢修备件', '年检整改备件', '易损件更换']
+const priorities = ['normal', 'normal', 'high', 'low', 'urgent', 'medium']
+const remarks = [null, '现有库存只够用一周。', '停机等件，请优先处理。', null]
+const quantities = [4, 10, 1, 25, 6]
+
+/** How much has arrived, by the state of the request. */
+const shares: Record<string, number> = { partially_received: 0.5, received: 1, completed: 1 }
+
+function receiptsOf(company: Company, id: string, lines: PurchaseLine[], age: number): Receipt[] {
+  const arrived = lines.filter((one) => one.received)
+  if (!arrived.length) return []
+  const store = company.stores[1]!
+  const keeper = company.people.find((one) => one.permissions.includes('spare_part:manage'))!
+  return [
+    {
+      id: `${id}-R1`,
+      received_at: daysAgo(age * 0.3),
+      received_by: keeper.user_id,
+      received_by_name: keeper.display_name,
+      batch_no: `B${lines.length}412`,
+      storage_location_id: store.location_id,
+      storage_location_name: store.name,
+      remark: lines.length > 2 ? '外箱有破损，件数无误' : null,
+      items: arrived.map((one) => ({
+        request_item_id: one.id,
+        spare_part_id: one.spare_part_id,
+        spare_part_name: one.spare_part_name,
+        received_qty: one.received,
+      })),
+    },
+  ]
+}
+
+/** Everybody asks now and then; the first request in each state is one of the technician who can sign in. */
+function submitters(people: Person[]) {
+  const seen = new Set<string>()
+  const technician = people.find((one) => one.username === 'tech') ?? people[0]!
+  return (state: string, number: number) => {
+    if (seen.has(state)) return people[number % people.length]!
+    seen.add(state)
+    return technician
   }
 }
 
 /** The first was made for parts that ran short; a notice leads to it. */
-export const purchaseRequests = perCompany((company) => [
-  {
-    ...draftFor(company, company.people[0]!, company.parts.filter(isShort).slice(0, 2), 1),
-    created_at: daysAgo(1),
-  },
-])
+export const purchaseRequests = perCompany((company) => {
+  const { series, equipment, orders, people } = company
+  const parts = company.parts.slice(0, 20)
+  const random = createRandom(Number(series))
+  const submitterOf = submitters(people)
+
+  const asked = Array.from({ length: 59 }, (_, index): PurchaseRequest => {
+    const [status = '', approval = approvalBehind[status]] = states[index % states.length]!.split(' ')
+    const request_id = idOf(company, index + 2)
+    const items = Array.from({ length: 1 + (index % 4) }, (__, line) => {
+      const part = parts[(index * 3 + line * 5) % parts.length]!
+      const item = lineOf(`${request_id}-${line + 1}`, part, quantities[(index + line) % quantities.length]!)
+      const received = Math.floor(item.quantity * (shares[status] ?? 0))
+      return { ...item, received, amount: line === 1 ? undefined : item.amount }
+    })
+    const target = index % 3 ? random.pick(equipment) : undefined
+    const order = index % 6 === 1 && orders.find((one) => one.equipment_id === target?.equipment_id)
+    const supplier = index % 4 ? suppliers[index % suppliers.length] : undefined
+    const isNew = status === 'pending_approval' || status === 'draft'
+    const age = isNew ? 0.1 + index * 0.15 : 4 + index * 0.9
+    return draftOf(company, submitterOf(`${status} ${approval}`, index), items, {
+      request_id,
+      title: `${target?.name ?? items[0]!.spare_part_name} ${purposes[index % purposes.length]}`,
+      status,
+      approval_status: approval === undefined ? 'approved' : approval,
+      priority: priorities[index % priorities.length]!,
+      created_at: daysAgo(age),
+      supplier_id: supplier?.id ?? null,
+      supplier_name: supplier?.name ?? null,
+      equipment_id: target?.equipment_id ?? null,
+      equipment_name: target?.name ?? null,
+      ...(order && { work_order_id: order.work_order_id, work_order_title: order.title }),
+      expected_date: index % 5 ? dateIn(14 - age / 2) : null,
+      remark: remarks[index % remarks.length]!,
+      receipts: receiptsOf(company, request_id, items, age),
+    })
+  })
+  const short = draftFor(company, people[0]!, company.parts.filter(isShort).slice(0, 2), 1)
+  return [{ ...short, created_at: daysAgo(1) }, ...asked]
+})
 
 /** A draft that buys what the part needs to be in stock again. */
 export function draftFromStock(company: Company, person: Person, part: SparePart): PurchaseRequest {
@@ -78,4 +235,19 @@ export function draftFromStock(company: Company, person: Person, part: SparePart
   const draft = draftFor(company, person, [part], requests.length + 1)
   requests.unshift(draft)
   return draft
+}
+
+const statusAfter: Record<string, string> = {
+  approved: 'approved',
+  rejected: 'rejected',
+  // Whoever takes it back may change it.
+  cancelled: 'draft',
+}
+
+/** The request does what its approval says. */
+export function followApproval(company: Company, { business_id, status = '' }: ApprovalRecord) {
+  const request = purchaseRequests(company).find((one) => one.request_id === business_id)
+  if (!request) return
+  request.status = statusAfter[status] ?? 'pending_approval'
+  request.approval_status = status
 }

@@ -52,7 +52,8 @@ export interface ApprovalRecord extends ServerRecord {
   current_step?: number
   total_steps?: number
   steps?: ApprovalStep[]
-  extra_data?: Record<string, unknown>
+  /** Some come as text. */
+  extra_data?: Record<string, unknown> | string
 }
 
 export interface WorkOrder extends ServerRecord {
