@@ -19,7 +19,8 @@ const translated: Record<string, Record<string, string>> = {
 }
 
 export const quotations = perCompany((company) => {
-  const { series, parts, equipment, customers } = company
+  const { series, equipment, customers } = company
+  const parts = company.parts.slice(0, 20)
   const roots = equipment.filter((one) => !one.parent_equipment_id)
   return Array.from({ length: 16 }, (_, index) => {
     const id = `QT-${series}-${String(index + 1).padStart(3, '0')}`
