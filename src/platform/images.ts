@@ -29,10 +29,16 @@ export async function pick({ from, count = 1, compress = true }: PickOptions): P
   return pictures
 }
 
+/**
+ * Cameras call each picture the same. The server's list tells by its name whether one has arrived whose answer got lost.
+ */
+const uniqueName = (name: string) =>
+  `${name}-${Date.now().toString(36)}${Math.random().toString(36).slice(2, 5)}`
+
 async function keep(file: File, compress: boolean): Promise<LocalFile> {
   const smaller = compress ? await scaleDown(file) : null
-  if (!smaller) return create(file, file.name || 'picture.jpg', { keep: true })
-  return create(smaller, `${(file.name || 'picture').replace(/\.\w+$/, '')}.jpg`, { keep: true })
+  const [, name = '', ending = ''] = /^(.*?)(\.\w+)?$/.exec(file.name || 'picture.jpg')!
+  return create(smaller ?? file, uniqueName(name) + (smaller ? '.jpg' : ending), { keep: true })
 }
 
 /** The file input. The promise always settles, also where the browser doesn't tell that the user backed out. */

@@ -7,7 +7,8 @@ export type Locale = 'zh-CN' | 'en' | 'ja'
 /** The JSON text of a T. Readers accept a T as well. */
 export type Json<T> = string & { readonly __json?: T }
 
-export type OfflineRequestType = 'material' | 'comment' | 'rating' | 'extra_finding'
+/** 'photo': only the files of an order, without a write behind them. */
+export type OfflineRequestType = 'material' | 'comment' | 'rating' | 'extra_finding' | 'photo'
 
 export type WorkOrderFileKind =
   | 'inspection'
@@ -19,9 +20,9 @@ export type WorkOrderFileKind =
 /** A picture that goes out before its write. */
 export interface QueuedFile {
   file: LocalFile
-  kind: WorkOrderFileKind
+  kind: WorkOrderFileKind | null
   /** The list in the body that takes its address. */
-  field: string
+  field?: string
 }
 
 /** A write that could not reach the server and waits for the next sync. */
@@ -66,6 +67,8 @@ export interface Attempt {
   to: number
   /** How far the server's clock was ahead, if that was known. */
   ahead?: number
+  /** The phone had no network: it can't have left. */
+  offline?: boolean
 }
 
 export interface OfflineDraft<T = unknown> {

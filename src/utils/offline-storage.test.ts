@@ -129,9 +129,11 @@ describe('queued writes', () => {
     expect(await offline.syncOfflineRequests(auth)).toMatchObject({ successCount: 0, failCount: 1 })
     expect(auth.request).not.toHaveBeenCalled()
 
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10_000 })
     upload.mockRejectedValueOnce(new RequestError('too large', 413))
     upload.mockResolvedValueOnce({ data: { file_url: 'http://files/c.jpg' } })
     expect(await offline.syncOfflineRequests(auth)).toMatchObject({ successCount: 1, failCount: 1 })
+    vi.useRealTimers()
     expect(upload.mock.calls.map(([, file]) => file)).toEqual([
       files[0]!.file,
       files[1]!.file,
@@ -139,7 +141,7 @@ describe('queued writes', () => {
       files[2]!.file,
     ])
     const data = JSON.stringify({ photo_urls: ['0', 'a', 'c'].map((name) => `http://files/${name}.jpg`) })
-    expect(auth.request).toHaveBeenCalledExactlyOnceWith('/f', expect.objectContaining({ data }))
+    expect(auth.request).toHaveBeenLastCalledWith('/f', expect.objectContaining({ data }))
   })
 
   it('are not reported as kept when the device refuses', async () => {

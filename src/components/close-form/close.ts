@@ -1,9 +1,14 @@
 /** How an order or a group is closed: with a reason, a remark, and photos that follow the close. */
+import { ref } from 'vue'
+import { useBusy, type Busy } from '@/composables/screen/busy'
+import { photosText, sendOrderPhotos } from '@/composables/writing/photos'
+import { useSureWrite } from '@/composables/writing/sure-write'
+import { toast } from '@/platform/toast'
 import type { LocalFile } from '@/types'
-import { statusOf } from '@/utils/server/failure'
+import { apiRequest } from '@/utils/api'
+import { failureText } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { apiRequest, uploadWorkOrderFile } from '@/utils/api'
 import type { closeReason } from '@/vocabulary/order-forms'
 
 export interface CloseEntry {
@@ -21,28 +26,55 @@ export function closeProblem({ reason, remark }: CloseEntry): string | null {
   return reason === 'other' && !remark.trim() ? translate('workorderDetail.msg.closeRemarkRequired') : null
 }
 
-/** May take long: one that is given up too soon is told as failed, and its photos are never sent. */
-export const sendClose = (address: string, body: object) =>
-  apiRequest<Record<string, unknown> | null>(address, { method: 'POST', data: body })
+type Reply = Record<string, unknown> | null
 
-/**
- * Sends the photos to each order, one after another, and answers how many didn't arrive. After one without an answer,
- * or once the session has ended, the rest isn't tried: each would hold the user up for another minute.
- */
-export async function sendClosePhotos(ids: readonly string[], photos: readonly LocalFile[]): Promise<number> {
-  const waiting = ids.flatMap((id) => photos.map((photo) => ({ id, photo })))
-  let missing = 0
-  while (waiting.length) {
-    const { id, photo } = waiting.shift()!
+export interface Closing<R> {
+  /** The record that is closed. */
+  id: string
+  address: string
+  body: object
+  /** What to go on with once the server has closed it. */
+  read(reply: Reply): R
+  /** The same after a lost answer, from what the record says by now. */
+  arrived(): Promise<R | undefined>
+  /** The orders that get the photos. */
+  orders: readonly string[]
+  /** Tells the success, and shows it. */
+  done(result: R): string
+  failed: string
+}
+
+/** Closes something, sends its photos, and tells what became of both. `working` is what else it must not overlap. */
+export function useClosing({ busy, run }: Busy = useBusy()) {
+  const entry = ref(emptyClose())
+  const write = useSureWrite<unknown>()
+
+  async function send<R>(closing: Closing<R>): Promise<boolean> {
+    const { photos } = entry.value
+    let text: string
     try {
-      // oxlint-disable-next-line no-await-in-loop -- together they would be too much for a weak network
-      await uploadWorkOrderFile(id, photo, null)
+      // It may take long: one that is given up too soon is told as failed, and its photos are never sent.
+      const post = () => apiRequest<Reply>(closing.address, { method: 'POST', data: closing.body })
+      const result = await write(closing.id, async () => closing.read(await post()), closing.arrived)
+      text = closing.done(result as R)
     } catch (error) {
-      writeLog('warn', 'components/close-form', '[Close] 照片上传失败:', id, error)
-      missing += 1
-      const status = statusOf(error)
-      if (status === undefined || status === 401) return missing + waiting.length
+      writeLog('error', 'components/close-form', '[Close] 关闭失败:', closing.id, error)
+      toast(failureText(error, { server: true, fallback: closing.failed })!, { duration: 3000 })
+      return false
     }
+    const left = photosText(await sendOrderPhotos(closing.orders, photos))
+    toast(left ? `${text} · ${left}` : text, left ? { duration: 4000 } : { icon: 'success' })
+    return true
   }
-  return missing
+
+  return {
+    entry,
+    busy,
+    /** False when it isn't closed, undefined when something is missing or it is under way already. */
+    async close<R>(closing: Closing<R>): Promise<boolean | undefined> {
+      const problem = closeProblem(entry.value)
+      if (problem) toast(problem)
+      return problem ? undefined : run(() => send(closing))
+    },
+  }
 }

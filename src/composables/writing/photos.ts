@@ -2,11 +2,18 @@
 import { isLocal, url } from '@/platform/files'
 import { pick } from '@/platform/images'
 import { toast } from '@/platform/toast'
-import type { LocalFile } from '@/types'
+import type { LocalFile, WorkOrderFileKind } from '@/types'
+import { uploadWorkOrderFile } from '@/utils/api'
+import { path } from '@/utils/server/address'
 import { notStoredText } from '@/utils/server/failure'
+import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { MobileAuth } from '@/utils/mobile-auth'
+import { sendEach } from '@/utils/offline/replay'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { resolveFileUrl } from '@/utils/session/server-address'
-import { runEach } from './batch'
+import { within } from '@/utils/within'
+import { sendOrQueue } from './offline-queue'
 import { chooseSource, type SourceSheetTexts } from '../asking/choose-source'
 
 export interface PickPhotosOptions {
@@ -46,19 +53,93 @@ export async function uploadAll(
   { onDone, onFailed }: UploadOptions = {},
 ): Promise<{ addresses: string[]; failed: number }> {
   const addresses: string[] = []
-  const upload = async (file: LocalFile) => {
-    const address = await send(file)
-    addresses.push(address)
-    onDone?.(file, address)
-  }
-  const { failed } = await runEach(files, upload, {
-    onFailed(file, error) {
+  await sendEach(files, async (file) => {
+    try {
+      const address = await send(file)
+      addresses.push(address)
+      onDone?.(file, address)
+    } catch (error) {
       writeLog('warn', 'composables/photos', '[Photos] not uploaded:', error)
       onFailed?.(file, error)
-    },
+    }
   })
-  return { addresses, failed: failed.length }
+  return { addresses, failed: files.length - addresses.length }
 }
+
+/** Nobody waits longer for photos that are safe on the phone. */
+const patience = 8000
+
+export interface PhotosSent {
+  /** Refused, or gone from the phone. */
+  missing: number
+  /** On the phone, and still to be sent: by themselves, or from the profile. */
+  waiting: number
+}
+
+/** On a full phone. Answers how many are missing. */
+async function sendAtOnce(
+  orders: readonly string[],
+  photos: readonly LocalFile[],
+  kind: WorkOrderFileKind | null,
+): Promise<number> {
+  const all = orders.flatMap((order) => photos.map((photo) => ({ order, photo })))
+  let left = all.length
+  const refused = sendEach(
+    all,
+    ({ order, photo }) => uploadWorkOrderFile(order, photo, kind),
+    (rest) => (left = rest.length),
+  )
+  return refused.catch(() => left)
+}
+
+/** Sends photos to orders that the server has already, to each all of them. */
+export async function sendOrderPhotos(
+  orders: readonly string[],
+  photos: readonly LocalFile[],
+  kind: WorkOrderFileKind | null = null,
+): Promise<PhotosSent> {
+  if (!photos.length) return { missing: 0, waiting: 0 }
+  const files = photos.map((file) => ({ file, kind }))
+  // All of them are stored before the first goes out: the phone may close the app in the middle.
+  const ids: string[] = []
+  const notStored: string[] = []
+  for (const workOrderId of orders) {
+    const address = path`/api/v1/work-orders/${workOrderId}/attachments`
+    try {
+      // oxlint-disable-next-line no-await-in-loop -- in the order in which they were chosen
+      const stored = await sendOrQueue(null, {
+        url: address,
+        body: {},
+        type: 'photo',
+        workOrderId,
+        files,
+      })
+      if ('queued' in stored) ids.push(stored.queued)
+    } catch {
+      notStored.push(workOrderId)
+    }
+  }
+  const lost = await sendAtOnce(notStored, photos, kind)
+  const sending = OfflineStorage.syncOfflineRequests(MobileAuth, ids)
+  const result = await within(patience, sending).catch(() => null)
+  // Nobody is told in front of the form any more.
+  if (!result)
+    void sending.then(
+      ({ missing }) => missing && toast(missingText(missing)),
+      () => {},
+    )
+  const left = (await OfflineStorage.getPendingRequests()).filter(({ id }) => ids.includes(id))
+  const waiting = left.reduce((sum, { metadata }) => sum + (metadata.files?.length ?? 0), 0)
+  return { missing: lost + (result?.missing ?? 0), waiting }
+}
+
+const missingText = (count: number) => translate('tasks.photosMissing', { count })
+
+/** What a success adds about photos that aren't there yet; '' when all are. */
+export const photosText = ({ missing, waiting }: PhotosSent): string =>
+  [missing && missingText(missing), waiting && translate('tasks.photosWaiting', { count: waiting })]
+    .filter(Boolean)
+    .join(' · ')
 
 /** What an <img> can show: a file on this device, else the address on the server. */
 export function displayUrl(address: string): string {

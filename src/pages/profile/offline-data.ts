@@ -11,7 +11,7 @@ import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { OfflineStorage } from '@/utils/offline-storage'
 import type { SyncResult } from '@/utils/offline/sync'
-import { firstText } from '@/utils/server/replies'
+import { firstText, readList } from '@/utils/server/replies'
 import { withoutSymbol } from '@/utils/text/without-symbol'
 
 const shownLines = 3
@@ -32,6 +32,7 @@ export function describeRequest({ metadata }: Pick<OfflineRequest, 'metadata'>):
     material: () => (part ? ` [${part} × ${firstText(metadata, ['quantity']) || 1}]` : ''),
     extra_finding: () => noted('profile.extraFinding', 'description'),
     comment: () => noted('profile.remark', 'content'),
+    photo: () => ` [${t('profile.photos', { count: readList(metadata.files).length })}]`,
     inspection: () => ` [${t('profile.inspectionSubmit')}]`,
   }
   return order + (equipment && ` - ${equipment}`) + (kinds[metadata?.type]?.() ?? '')

@@ -1,6 +1,6 @@
 /** Starts, inspects and closes the order. */
 import { ref } from 'vue'
-import { closeProblem, emptyClose, sendClose, sendClosePhotos } from '@/components/close-form/close'
+import { emptyClose, useClosing } from '@/components/close-form/close'
 import { openBatchInspection } from '@/composables/writing/batch'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
@@ -8,7 +8,6 @@ import { useSureWrite } from '@/composables/writing/sure-write'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { findGroup } from '@/records/orders'
-import type { WorkOrder } from '@/types'
 import { path } from '@/utils/server/address'
 import { getWorkOrder, setWorkOrderInProgress } from '@/utils/api'
 import { failureText } from '@/utils/server/failure'
@@ -22,11 +21,12 @@ const t = (key: string, params = {}) => translate(`workorderDetail.${key}`, para
 const log = (...parts: unknown[]) => writeLog('error', 'pages/workorder-detail', ...parts)
 
 export function useWork(shown: ShownOrder, closed: () => void) {
-  const { busy, run } = useBusy()
+  const working = useBusy()
+  const { busy, run } = working
   const startWrite = useSureWrite<unknown>()
-  const closeWrite = useSureWrite<unknown>()
   const isClosing = ref(false)
-  const entry = ref(emptyClose())
+  const closing = useClosing(working)
+  const { entry } = closing
 
   const reached = async (...states: string[]) => {
     const now = await getWorkOrder(shown.id)
@@ -53,37 +53,35 @@ export function useWork(shown: ShownOrder, closed: () => void) {
     return true
   }
 
-  async function close(): Promise<boolean> {
-    const { reason, remark, photos } = entry.value
+  function close(): Promise<boolean | undefined> {
+    const { reason, remark } = entry.value
     const given = { reason: reason!, remark: remark.trim() }
     let reply: unknown
-    try {
-      reply = await closeWrite(
-        shown.id,
-        () =>
-          sendClose(path`/api/v1/work-orders/${shown.id}/close`, {
-            close_reason: reason,
-            close_remark: given.remark || null,
-          }),
-        () => reached('completed', 'rated'),
-      )
-    } catch (error) {
-      log('关闭工单失败:', error)
-      toast(failureText(error, { server: true, fallback: t('msg.closeFailed') })!, { duration: 3000 })
-      void shown.renew()
-      return false
+    const confirmed = () => {
+      const order = shown.order.value
+      if (order) shown.confirm(closedOrder(order, reply, given))
     }
-    touch('kalvio_workorders_refresh_version')
-    const confirmed = (order: WorkOrder | null) => order && shown.confirm(closedOrder(order, reply, given))
-    confirmed(shown.order.value)
-    const missing = await sendClosePhotos([shown.id], photos)
-    const text = missing
-      ? `${t('msg.closed')} · ${translate('tasks.photosMissing', { count: missing })}`
-      : t('msg.closed')
-    toast(text, missing ? { duration: 4000 } : { icon: 'success' })
-    // Nobody waits for the reply in front of a form that is done.
-    void shown.renew().then(() => confirmed(shown.order.value))
-    return true
+    return closing
+      .close({
+        id: shown.id,
+        address: path`/api/v1/work-orders/${shown.id}/close`,
+        body: { close_reason: reason, close_remark: given.remark || null },
+        read: (answer): unknown => answer,
+        arrived: () => reached('completed', 'rated'),
+        orders: [shown.id],
+        done(answer) {
+          reply = answer
+          touch('kalvio_workorders_refresh_version')
+          confirmed()
+          return t('msg.closed')
+        },
+        failed: t('msg.closeFailed'),
+      })
+      .then((isClosed) => {
+        // Nobody waits for the reply in front of a form that is done.
+        if (isClosed !== undefined) void shown.renew().then(() => isClosed && confirmed())
+        return isClosed
+      })
   }
 
   async function inspect(): Promise<void> {
@@ -124,12 +122,7 @@ export function useWork(shown: ShownOrder, closed: () => void) {
       isClosing.value = true
     },
     async submitClose(): Promise<void> {
-      const problem = closeProblem(entry.value)
-      if (problem) {
-        toast(problem)
-        return
-      }
-      if (!(await run(close))) return
+      if (!(await close())) return
       isClosing.value = false
       closed()
     },

@@ -11,13 +11,17 @@ import { preselected, useGroupClose, useGroupStart } from './group-close'
 import { useGroupCosts } from './group-costs'
 import { useGroupRating, withDefault } from './group-rating'
 
+const upload = vi.hoisted(() => vi.fn())
+vi.mock('@/utils/server/request', async (original) => ({
+  ...(await original<object>()),
+  uploadWorkOrderFile: upload,
+}))
 vi.mock('@/utils/api', async (original) => ({
   ...(await original<object>()),
   apiRequest: vi.fn(),
   rateWorkOrder: vi.fn(),
   updateWorkOrderStatus: vi.fn(),
   getHierarchyGroups: vi.fn(),
-  uploadWorkOrderFile: vi.fn(),
   getWorkOrderCostItems: vi.fn(),
   addWorkOrderCostItem: vi.fn(),
 }))
@@ -94,12 +98,12 @@ it('goes on with the photos of a close whose answer got lost, and tells those th
   const closing = scope.run(() => useGroupClose(vi.fn()))!
   mocked.apiRequest.mockRejectedValueOnce(silence)
   mocked.getHierarchyGroups.mockResolvedValue({ groups: [groupOf('completed')], total_pages: 1 })
-  mocked.uploadWorkOrderFile.mockRejectedValueOnce(refusal(413, 'too large'))
+  upload.mockRejectedValueOnce(refusal(413, 'too large'))
   closing.show(groupOf('in-progress'))
   closing.entry.value = { reason: 'completed', remark: '', photos: ['local://a/1.jpg', 'local://b/2.jpg'] }
   await closing.submit()
   expect(mocked.apiRequest.mock.calls[0]![1]).toMatchObject({ data: { work_order_ids: ['WO-2'] } })
-  expect(mocked.uploadWorkOrderFile).toHaveBeenCalledTimes(2)
+  expect(upload).toHaveBeenCalledTimes(2)
   expect(shownToast.value?.text).toBe('成功关闭 3 个工单 · 1 张照片未上传')
   expect(closing.group.value).toBeNull()
 })

@@ -1,10 +1,9 @@
 /** Starts and closes the orders of a group. */
 import { computed, ref, shallowRef } from 'vue'
-import { closeProblem, emptyClose, sendClose, sendClosePhotos } from '@/components/close-form/close'
+import { emptyClose, useClosing } from '@/components/close-form/close'
 import { runEach } from '@/composables/writing/batch'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
-import { useSureWrite } from '@/composables/writing/sure-write'
 import { loading } from '@/platform/loading'
 import { toast } from '@/platform/toast'
 import { childrenOf, findGroup } from '@/records/orders'
@@ -14,6 +13,7 @@ import { failureText, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { currentOwner, isAtWork } from '@/utils/session/owner'
+import { RequestError } from '@/utils/server/request-error'
 import { lifecycleStatus } from '@/vocabulary/order-status'
 
 const t = (key: string, params?: Record<string, unknown>) =>
@@ -70,69 +70,52 @@ export function useGroupStart(changed: () => unknown) {
 export function useGroupClose(changed: () => unknown) {
   const group = shallowRef<HierarchyGroup | null>(null)
   const chosen = ref<string[]>([])
-  const entry = ref(emptyClose())
-  const closing = useBusy()
-  const write = useSureWrite<number>()
+  const closing = useClosing()
   const open = computed(() => (group.value ? childrenOf(group.value).filter(isOpen) : []))
 
   function close(): void {
     if (!closing.busy.value) group.value = null
   }
 
-  /** How many orders were closed. */
-  async function send(target: HierarchyGroup): Promise<number> {
-    const { reason, remark } = entry.value
-    const reply = await sendClose('/api/v1/work-orders/batch-update-hierarchy', {
-      hierarchy_group_id: target.hierarchy_group_id,
-      status: 'completed',
-      close_reason: reason,
-      close_remark: remark.trim(),
-      work_order_ids: chosen.value,
-    })
-    return Number(reply?.updated_count ?? childrenOf(target).length)
-  }
   async function countClosed(target: HierarchyGroup): Promise<number | undefined> {
     const now = await findGroup(target.hierarchy_group_id)
     return now && childrenOf(now).every(isClosed) ? open.value.length : undefined
   }
 
-  async function submit(target: HierarchyGroup): Promise<boolean> {
-    let count = 0
-    try {
-      count = await write(
-        target.hierarchy_group_id,
-        () => send(target),
-        () => countClosed(target),
-      )
-    } catch (error) {
-      writeLog('error', 'pages/workorders', '[Hierarchy] 批量关闭失败:', error)
-      toast(failureText(error, { server: true, fallback: t('batchCloseFailed') })!, { duration: 3000 })
-      // Somebody else may have been faster.
-      void changed()
-      return false
-    }
-    if (!count) {
-      toast(t('batchCloseFailed'))
-      void changed()
-      return false
-    }
-    const missing = await sendClosePhotos(chosen.value, entry.value.photos)
-    const result = t('batchCloseResult', { count })
-    toast(missing ? `${result} · ${translate('tasks.photosMissing', { count: missing })}` : result, {
-      duration: missing ? 4000 : 2000,
+  function send(target: HierarchyGroup): Promise<boolean | undefined> {
+    const { reason, remark } = closing.entry.value
+    const failed = t('batchCloseFailed')
+    return closing.close({
+      id: target.hierarchy_group_id,
+      address: '/api/v1/work-orders/batch-update-hierarchy',
+      body: {
+        hierarchy_group_id: target.hierarchy_group_id,
+        status: 'completed',
+        close_reason: reason,
+        close_remark: remark.trim(),
+        work_order_ids: chosen.value,
+      },
+      read(reply) {
+        const count = Number(reply?.updated_count ?? childrenOf(target).length)
+        // Somebody else was faster.
+        if (!count) throw new RequestError(failed, 409)
+        return count
+      },
+      arrived: () => countClosed(target),
+      orders: chosen.value,
+      done: (count) => t('batchCloseResult', { count }),
+      failed,
     })
-    void changed()
-    return true
   }
 
   return {
     group,
     chosen,
-    entry,
+    entry: closing.entry,
     open,
     busy: closing.busy,
     show(target: HierarchyGroup): void {
-      entry.value = emptyClose()
+      closing.entry.value = emptyClose()
       chosen.value = preselected(target)
       group.value = target
     },
@@ -146,9 +129,10 @@ export function useGroupClose(changed: () => unknown) {
     },
     async submit(): Promise<void> {
       const target = group.value
-      const problem = chosen.value.length ? closeProblem(entry.value) : t('selectAtLeastOneWo')
-      if (problem) toast(problem)
-      else if (target && (await closing.run(() => submit(target)))) group.value = null
+      if (!chosen.value.length) toast(t('selectAtLeastOneWo'))
+      const isSent = target && chosen.value.length ? await send(target) : undefined
+      if (isSent) group.value = null
+      if (isSent !== undefined) void changed()
     },
   }
 }

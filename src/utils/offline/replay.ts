@@ -1,41 +1,86 @@
-/** What goes out with a queued write: its pictures first. */
+/** Files that go out one after another, and those of a queued write: before the write itself. */
+import { failure } from '@/platform/failures'
+import { nameOf } from '@/platform/files'
 import type { OfflineRequest, QueuedFile } from '@/types'
 import { isRefusal, kindOf, statusOf } from '../server/failure'
 import { writeLog } from '../log'
-import { readList, uploadedAddress } from '../server/replies'
+import { firstText, readList, uploadedAddress } from '../server/replies'
 import { uploadWorkOrderFile } from '../server/request'
 import { resolveFileUrl } from '../session/server-address'
 
-/** The address of the sent picture; '' when the server refuses it or the device has lost it. */
-async function send({ file, kind }: QueuedFile, workOrderId: string): Promise<string> {
-  try {
-    return resolveFileUrl(uploadedAddress(await uploadWorkOrderFile(workOrderId, file, kind)))
-  } catch (error) {
-    if (!isRefusal(statusOf(error)) && kindOf(error) !== 'unavailable') throw error
-    writeLog('warn', 'utils/offline-replay', '[OfflineStorage] sent without a picture:', error)
-    return ''
+/** The server refuses the file, or the phone has lost it. */
+const isLost = (error: unknown) => isRefusal(statusOf(error)) || kindOf(error) === 'unavailable'
+
+/**
+ * Sends files one after the other: together they would be too much for a weak network. One that will never arrive is left
+ * out and counted, and the others go. Rejects when one gets no answer: it and those behind it wait. `next` hears after
+ * each which are left, so that the next try goes on from there.
+ */
+export async function sendEach<T>(
+  files: readonly T[],
+  send: (file: T) => Promise<unknown>,
+  next: (left: T[]) => unknown = () => {},
+): Promise<number> {
+  const left = [...files]
+  let missing = 0
+  while (left.length) {
+    try {
+      // oxlint-disable-next-line no-await-in-loop
+      await send(left[0]!)
+    } catch (error) {
+      if (!isLost(error)) throw error
+      writeLog('warn', 'utils/offline-replay', '[OfflineStorage] a file is missing:', error)
+      missing++
+    }
+    left.shift()
+    // oxlint-disable-next-line no-await-in-loop
+    await next([...left])
+  }
+  return missing
+}
+
+/** Whether a file has arrived although its answer got lost: pictures have names that no other has. */
+export const findFile = (listed: unknown, file: string): object | undefined =>
+  readList<object>(listed, ['attachments', 'items', 'data', 'data.attachments', 'data.items']).find(
+    (each) => firstText(each, ['filename', 'file_name', 'name', 'original_name']) === nameOf(file),
+  )
+
+type Write = Pick<OfflineRequest, 'body' | 'metadata'>
+
+/** The write without a picture that has gone out. Its body gets the address, if it has a place for it. */
+function without({ body, metadata }: Write, { file, field }: QueuedFile, address: string): Write {
+  const values = JSON.parse(body) as Record<string, unknown>
+  const list = field && address && [...readList(values[field]), address]
+  const files = metadata.files?.filter((other) => other.file !== file)
+  return {
+    body: list ? JSON.stringify({ ...values, [field]: list }) : body,
+    metadata: { ...metadata, files },
   }
 }
 
 /**
  * Sends the pictures of a write and puts their addresses into its body. Answers that body, and how many are missing.
- * `keep` stores how far it got: the next try goes on from there.
+ * `keep` stores how far it got. `found` is the first picture on the server, when an earlier try has arrived.
  */
 export async function sendPictures(
-  { body, metadata }: Pick<OfflineRequest, 'body' | 'metadata'>,
-  keep: (fields: Partial<OfflineRequest>) => Promise<unknown>,
+  write: Write,
+  keep: (fields: Write) => Promise<unknown>,
+  found?: object,
 ): Promise<{ body: string; missing: number }> {
-  const files = [...(metadata.files ?? [])]
-  let written = body
-  let missing = 0
-  for (let next = files.shift(); next; next = files.shift()) {
-    // One after the other: together they would be too much for a weak network.
-    const address = await send(next, metadata.workOrderId)
-    if (address) {
-      const values = JSON.parse(written) as Record<string, unknown>
-      written = JSON.stringify({ ...values, [next.field]: [...readList(values[next.field]), address] })
-    } else missing++
-    await keep({ body: written, metadata: { ...metadata, files: [...files] } })
-  }
-  return { body: written, missing }
+  const { files = [], workOrderId } = write.metadata
+  let now = write
+  const missing = await sendEach(
+    files,
+    async (picture) => {
+      const isThere = found && picture === files[0]
+      now = without(now, picture, '')
+      const reply = isThere ? found : await uploadWorkOrderFile(workOrderId, picture.file, picture.kind)
+      const address = uploadedAddress(reply)
+      // Without its address the write can't name it.
+      if (picture.field && !address) throw failure('unavailable')
+      now = without(now, picture, address && resolveFileUrl(address))
+    },
+    () => keep(now),
+  )
+  return { body: now.body, missing }
 }

@@ -23,6 +23,7 @@ export const newAttempt = (): Attempt => ({
   from: Date.now(),
   to: Date.now() + sendTimeout + grace,
   ahead: serverAhead(),
+  offline: !system.online() || undefined,
 })
 
 /** How many ms its last try still has. A clock that was set back doesn't make them more. */
@@ -103,7 +104,7 @@ export const changeRequest = (
  * Without an answer it may have, and until the server has had time to save it nobody can tell.
  */
 export function attemptAfter(attempt: Attempt | undefined, error: unknown): Attempt | undefined {
-  const neverLeft = !system.online() && kindOf(error) === 'network'
+  const neverLeft = attempt?.offline && kindOf(error) === 'network'
   if (!mayHaveArrived(error) || neverLeft || !attempt) return undefined
   return { ...attempt, to: Math.min(attempt.to, Date.now() + grace) }
 }

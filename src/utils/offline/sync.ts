@@ -3,9 +3,10 @@ import { inOneTab } from '@/platform/one-tab'
 import type { OfflineRequest, Owner } from '@/types'
 import { storedUser } from '../session/current-user'
 import { isRefusal, kindOf, statusOf } from '../server/failure'
+import { path } from '../server/address'
 import { writeLog } from '../log'
 import { hasArrived, isEqualWrite } from './arrival'
-import { sendPictures } from './replay'
+import { findFile, sendPictures } from './replay'
 import {
   changeRequest,
   completeRequest,
@@ -39,12 +40,14 @@ export interface SyncResult {
   failCount: number
   /** Left alone: a try of theirs may still arrive, or another tab is sending them. */
   waitCount: number
+  /** Pictures that were refused, or gone from the phone. */
+  missing?: number
 }
 
 let running: Promise<SyncResult> | null = null
 
-/** Sends the user's waiting writes, or only the one with this id. Asked for again meanwhile, it sends nothing twice. */
-export function syncOfflineRequests(auth: Sender, only?: string): Promise<SyncResult> {
+/** Sends the user's waiting writes, or only those with these ids. Asked for again meanwhile, it sends nothing twice. */
+export function syncOfflineRequests(auth: Sender, only?: readonly string[]): Promise<SyncResult> {
   const work = async () =>
     (await inOneTab('kalvio-queue', () => sendWaiting(auth, only))) ?? {
       successCount: 0,
@@ -57,8 +60,8 @@ export function syncOfflineRequests(auth: Sender, only?: string): Promise<SyncRe
   return running
 }
 
-async function sendWaiting(auth: Sender, only?: string): Promise<SyncResult> {
-  const waiting = (await getPendingRequests()).filter(({ id }) => !only || id === only)
+async function sendWaiting(auth: Sender, only?: readonly string[]): Promise<SyncResult> {
+  const waiting = (await getPendingRequests()).filter(({ id }) => !only || only.includes(id))
   const owner = currentOwner()
   const result: SyncResult = { successCount: 0, failCount: 0, waitCount: 0 }
   log('log', '开始同步离线请求, 待同步数量:', waiting.length)
@@ -71,6 +74,7 @@ async function sendWaiting(auth: Sender, only?: string): Promise<SyncResult> {
       if (typeof outcome === 'string') continue
       result.successCount++
       result.failCount += outcome.missing
+      if (outcome.missing) result.missing = (result.missing ?? 0) + outcome.missing
       log('log', '同步成功:', id)
     } catch (error) {
       result.failCount++
@@ -92,12 +96,13 @@ async function sendOne(id: string, auth: Sender, owner: Owner): Promise<Outcome>
   if (found.left > grace) return 'later'
   if (found.left) await new Promise((resolve) => setTimeout(resolve, found.left))
 
-  const { attempt, fields, url } = found.entry
+  const { attempt, fields, url, metadata } = found.entry
   if (attempt && (await isRated(found.entry, auth))) {
     await completeRequest(id, owner)
     return { missing: 0 }
   }
-  if (attempt && fields) {
+  // Before its pictures it hasn't left.
+  if (attempt && fields && !metadata.files?.length) {
     const records = readList<Record<string, unknown>>(await auth.request(url))
     // Meanwhile an equal one may have been sent from a screen: one of the records is then its.
     const now = await look(id, owner)
@@ -109,11 +114,39 @@ async function sendOne(id: string, auth: Sender, owner: Owner): Promise<Outcome>
       return { missing: 0 }
     }
   }
-  const { body, missing } = await sendPictures(found.entry, (done) =>
-    changeRequest(id, () => done, owner).catch(() => {}),
-  )
+  const { body, missing } = await sendFiles(found.entry, auth, owner)
+  if (metadata.type === 'photo') {
+    await completeRequest(id, owner)
+    return { missing }
+  }
   return (await send({ ...found.entry, body }, auth, owner)) ? { missing } : 'later'
 }
+
+/** A picture that was tried without an answer is looked for among the files of its order. */
+async function sendFiles(entry: OfflineRequest, auth: Sender, owner: Owner) {
+  const { id, metadata } = entry
+  const [first] = metadata.files ?? []
+  if (!first) return { body: entry.body, missing: 0 }
+  const found = entry.attempt && findFile(await readFiles(metadata.workOrderId, auth), first.file)
+  const note = (fields: Partial<OfflineRequest>) => changeRequest(id, () => fields, owner).catch(() => {})
+  await note({ attempt: newAttempt() })
+  const keep = async (done: Partial<OfflineRequest>) => {
+    await note({ ...done, attempt: done.metadata?.files?.length ? newAttempt() : undefined })
+    if (!isAtWork(owner)) throw new Error('the user has changed')
+  }
+  try {
+    return await sendPictures(entry, keep, found)
+  } catch (error) {
+    await endAttempt(id, error, owner)
+    throw error
+  }
+}
+
+const readFiles = (order: string, auth: Sender): Promise<unknown> =>
+  auth.request(path`/api/v1/work-orders/${order}/attachments`).catch((error: unknown) => {
+    // Whoever may send files needn't be allowed to list them.
+    if (!isRefusal(statusOf(error))) throw error
+  })
 
 /** Ratings stand in no list: the order itself tells whether one has arrived. Sent again it would be refused. */
 async function isRated({ url, body, metadata }: OfflineRequest, auth: Sender): Promise<boolean> {
@@ -170,5 +203,5 @@ async function noteFailure(id: string, problem: unknown, owner: Owner): Promise<
 export async function sendAgain(id: string, auth: Sender): Promise<SyncResult> {
   // Refused once more it is back at once.
   await changeRequest(id, () => ({ status: 'pending', retryCount: maxRetries - 1, attempt: undefined }))
-  return syncOfflineRequests(auth, id)
+  return syncOfflineRequests(auth, [id])
 }
