@@ -48,12 +48,74 @@ export interface ApprovalRecord extends ServerRecord {
   business_title?: string
   approval_no?: string
   status?: string
+  business_no?: string
   created_by?: string
+  created_by_name?: string
+  created_at?: string
+  completed_at?: string | null
   current_step?: number
   total_steps?: number
   steps?: ApprovalStep[]
   /** Some come as text. */
   extra_data?: Record<string, unknown> | string
+}
+
+export interface PurchaseItem extends ServerRecord {
+  id?: string
+  request_item_id?: string
+  spare_part_id?: string
+  spare_part_name?: string
+  name?: string
+  part_no?: string
+  quantity?: number
+  unit_price?: number
+  /** Without one the line costs quantity times price. */
+  amount?: number | null
+}
+
+export interface PurchaseRequest extends ServerRecord {
+  request_id: string
+  title?: string
+  status?: string
+  approval_status?: string | null
+  trigger_type?: string
+  priority?: string
+  created_at?: string
+  created_by_name?: string
+  department_id?: string
+  department_name?: string
+  supplier_id?: string
+  supplier_name?: string
+  equipment_id?: string
+  work_order_id?: string
+  expected_date?: string
+  total_amount?: number | null
+  remark?: string
+  items?: PurchaseItem[]
+}
+
+/** How much of a line of a purchase request has come in. */
+export interface ReceiptProgressLine extends ServerRecord {
+  request_item_id?: string
+  spare_part_id?: string
+  spare_part_name?: string
+  part_no?: string
+  ordered_qty?: number
+  received_qty?: number | null
+  remaining_qty?: number
+  unit_price?: number
+}
+
+export interface PurchaseReceipt extends ServerRecord {
+  id?: string
+  receipt_id?: string
+  received_at?: string
+  received_by?: string
+  received_by_name?: string
+  batch_no?: string | null
+  storage_location_name?: string
+  remark?: string | null
+  items?: { spare_part_id?: string; spare_part_name?: string; received_qty?: number }[]
 }
 
 export interface WorkOrder extends ServerRecord {

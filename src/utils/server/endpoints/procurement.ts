@@ -1,4 +1,5 @@
 /** Stock counts and purchase requests. */
+import type { PurchaseRequest } from '@/types'
 import { path, query } from '../address'
 import { apiRequest } from '../request'
 import type { ListReply, Params, RecordReply, Reply } from './replies'
@@ -13,7 +14,7 @@ export const getPurchaseRequests = (params: Params = {}) =>
   apiRequest<ListReply>(`/api/v1/purchase-requests${query(params)}`)
 
 export const getPurchaseRequest = async (id: string) =>
-  apiRequest<RecordReply>(path`/api/v1/purchase-requests/${id}`)
+  apiRequest<RecordReply<PurchaseRequest> | null>(path`/api/v1/purchase-requests/${id}`)
 
 export const getPurchaseRequestReceipts = async (id: string) =>
   apiRequest<{ items?: Reply[]; progress?: { items?: Reply[] } & Reply }>(
