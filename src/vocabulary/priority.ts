@@ -8,7 +8,7 @@ const high = { tone: 'danger' } as const
 const medium = { tone: 'warning' } as const
 const low = { tone: 'neutral' } as const
 
-/** Cards of the task center, home, quick assignment and the calendar. The word stands as sent. */
+/** Cards of the task center, home, quick assignment and the calendar. */
 export const listPriority = vocabulary(
   { high, medium, low },
   {
@@ -29,6 +29,17 @@ export const detailPriority = vocabulary(
 export const drawerPriority = vocabulary(
   { high: { ...high, sent: ['高', 'urgent', '紧急'] }, medium, low: { ...low, sent: ['低'] } },
   { form: loose, fallback: 'medium' },
+)
+
+/** What a priority is called. The colour is the list's own affair; other words stand as sent. */
+export const priorityWord = vocabulary(
+  {
+    urgent: { key: 'approval.priorityUrgent', sent: ['紧急'] },
+    high: { key: 'approval.priorityHigh', sent: ['高'] },
+    medium: { key: 'approval.priorityMedium', sent: ['中'] },
+    low: { key: 'approval.priorityLow', sent: ['低'] },
+  },
+  { form: loose },
 )
 
 const approvalWords = {

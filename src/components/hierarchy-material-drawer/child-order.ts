@@ -1,3 +1,4 @@
+import { localizedEquipmentName } from '@/records/localized-record'
 import type { WorkOrder } from '@/types'
 import { readTime } from '@/utils/text/format'
 
@@ -16,7 +17,7 @@ const orderFields = [
 const place = (order: WorkOrder): number =>
   orderFields.map((field) => Number(order[field])).find(Number.isFinite) ?? Infinity
 
-const name = (order: WorkOrder) => String(order.equipment_name || order.title || '').trim()
+const name = (order: WorkOrder) => String(localizedEquipmentName(order) || order.title || '').trim()
 const created = (order: WorkOrder) => readTime(order.created_at)?.getTime() ?? 0
 /** EQ-2 before EQ-10. */
 const { compare } = new Intl.Collator('zh-Hans-CN', { numeric: true, sensitivity: 'base' })

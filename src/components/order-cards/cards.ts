@@ -3,9 +3,11 @@ import { faBuilding, faCalendar, faTag, faUser, type IconDefinition } from '@for
 import type { GroupStatusSummary, HierarchyGroup, WorkOrder } from '@/types'
 import { formatTime } from '@/utils/text/format'
 import { translate as t } from '@/utils/i18n'
+import { localizedEquipmentName } from '@/records/localized-record'
 import { assignee, assignees, groupTitle } from '@/records/orders'
 import { drawerStatus } from '@/vocabulary/order-status'
-import { listPriority } from '@/vocabulary/priority'
+import { orderType } from '@/vocabulary/order-types'
+import { listPriority, priorityWord } from '@/vocabulary/priority'
 import type { Tag } from '@/vocabulary/vocabulary'
 
 export interface CardFact {
@@ -40,11 +42,15 @@ export interface GroupCardData {
 }
 
 /** `title` is what the order is called without a title of its own. */
-export function orderCard(order: WorkOrder, status: Tag, title = order.equipment_name): OrderCardData {
+export function orderCard(
+  order: WorkOrder,
+  status: Tag,
+  title = localizedEquipmentName(order),
+): OrderCardData {
   const person = assignee(order)
   return {
     title: order.title || title || order.work_order_id,
-    tags: [{ text: order.type ?? '', tone: 'neutral' }, status],
+    tags: [orderType.tag(order.type), status],
     meta: [
       { text: order.customer_name ?? '', icon: faBuilding },
       { text: order.equipment_type_name ?? '', icon: faTag },
@@ -55,9 +61,9 @@ export function orderCard(order: WorkOrder, status: Tag, title = order.equipment
   }
 }
 
-/** The word as sent, in the colour of its level. */
+/** The word in the user's language, in the colour of its level. */
 export const priorityTag = (priority: unknown): Tag => ({
-  text: String(priority ?? ''),
+  text: priorityWord.tag(priority).text,
   tone: listPriority.tag(priority).tone,
 })
 

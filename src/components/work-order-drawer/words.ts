@@ -3,7 +3,7 @@ import type { Locale, MaterialRecord, WorkOrder } from '@/types'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { firstOf, firstText } from '@/utils/server/replies'
 import { drawerStatus, isDraftCompleted } from '@/vocabulary/order-status'
-import { drawerPriority } from '@/vocabulary/priority'
+import { drawerPriority, priorityWord } from '@/vocabulary/priority'
 import type { Tag } from '@/vocabulary/vocabulary'
 
 /** The buttons' own words, shorter than those of the catalogue. */
@@ -17,7 +17,7 @@ export const statusTag = (order: WorkOrder): Tag =>
   isDraftCompleted(order) ? drawerStatus.named('draft-completed') : drawerStatus.tag(order.status)
 
 export const priorityTag = ({ priority }: WorkOrder): Tag => ({
-  text: priority || '-',
+  text: priorityWord.tag(priority).text || '-',
   tone: drawerPriority.tag(priority).tone,
 })
 

@@ -2,13 +2,17 @@
 import { faTag, faWrench } from '@fortawesome/free-solid-svg-icons'
 import { orderCard, type CardFact, type OrderCardData } from '@/components/order-cards/cards'
 import type { HierarchyGroup, WorkOrder } from '@/types'
+import { localizedEquipmentName } from '@/records/localized-record'
 import { firstChild } from '@/records/orders'
 import { firstText } from '@/utils/server/replies'
 import { cardStatus } from '@/vocabulary/order-status'
 
+const equipmentOf = (order: WorkOrder): string =>
+  localizedEquipmentName(order) || firstText(order, ['equipmentName'])
+
 /** The equipment, unless it is the title already, and its model, unless it is the equipment's name. */
 export function equipmentFacts(order: WorkOrder): CardFact[] {
-  const name = firstText(order, ['equipment_name', 'equipmentName'])
+  const name = equipmentOf(order)
   const title = String(order.title ?? '').trim()
   const model = firstText(order, ['equipment_model_name'])
   if (!name || !title || name === title) return [{ text: model, icon: faTag }]
@@ -28,4 +32,4 @@ export const groupFact = (group: HierarchyGroup, field: 'customer_name' | 'type'
   String(group[field] || firstChild(group)?.[field] || '')
 
 export const childName = (order: WorkOrder): string =>
-  firstText(order, ['equipment_name', 'equipmentName', 'title', 'work_order_id']) || '-'
+  equipmentOf(order) || firstText(order, ['title', 'work_order_id']) || '-'

@@ -3,6 +3,7 @@ import { faFileLines } from '@fortawesome/free-solid-svg-icons'
 import { computed, reactive } from 'vue'
 import { translate } from '@/utils/i18n'
 import { markedTypes } from '@/vocabulary/inspection-types'
+import { orderType } from '@/vocabulary/order-types'
 
 export const statusKeys = {
   all: 'tasks.statusAll',
@@ -14,21 +15,6 @@ export const statusKeys = {
   rated: 'tasks.statusRated',
 }
 
-/** The server knows the types by these words, whatever the language. */
-export const typeKeys = {
-  all: 'tasks.typeAll',
-  定期检查: 'tasks.typeRegularCheck',
-  巡检: 'tasks.typePatrol',
-  预防性维护: 'tasks.typePreventive',
-  强制检验: 'tasks.typeMandatoryInspection',
-  故障维修: 'tasks.typeFaultRepair',
-  改进升级: 'tasks.typeImprovement',
-  校准: 'tasks.typeCalibration',
-  安装: 'tasks.typeInstallation',
-  大修: 'tasks.typeOverhaul',
-  工具维护: 'tasks.typeToolMaintenance',
-}
-
 const childrenKeys = { false: 'tasks.hideHierarchyChildren', true: 'tasks.showHierarchyChildren' }
 
 function optionsOf<T extends string>(keys: Record<T, string>) {
@@ -38,7 +24,7 @@ function optionsOf<T extends string>(keys: Record<T, string>) {
 export interface TaskFilters {
   search: string
   status: keyof typeof statusKeys
-  type: keyof typeof typeKeys
+  type: 'all' | keyof typeof orderType.words
   /** Whether single orders that belong to a group are listed too; sent as this text. */
   children: 'true' | 'false'
 }
@@ -49,10 +35,13 @@ export function useFilters() {
     filters,
     statusOptions: computed(() => optionsOf(statusKeys)),
     typeOptions: computed(() =>
-      optionsOf(typeKeys).map((option) => ({
-        ...option,
-        icon: markedTypes.includes(option.value) ? faFileLines : undefined,
-      })),
+      [{ value: 'all', label: translate('tasks.typeAll') }, ...orderType.options()].map(
+        ({ value, label }) => ({
+          value,
+          label,
+          icon: markedTypes.includes(value) ? faFileLines : undefined,
+        }),
+      ),
     ),
     childrenOptions: computed(() => optionsOf(childrenKeys)),
   }

@@ -21,12 +21,13 @@ import { path } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { lineAmount } from '@/utils/text/format'
+import { localizedEquipmentName } from '@/records/localized-record'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 
 const t = (key: string) => translate(`workorderDetail.costSection.${key}`)
 
-const sourceName = (order: WorkOrder) => order.equipment_name || order.title || order.work_order_id
+const sourceName = (order: WorkOrder) => localizedEquipmentName(order) || order.title || order.work_order_id
 
 interface Shown {
   lines: CostLine[]
