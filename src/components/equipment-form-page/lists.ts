@@ -1,10 +1,10 @@
 /** What the form offers to choose from. */
 import { computed } from 'vue'
 import type { SelectOption } from '@/components/base/select-options'
+import { useCustomers } from '@/composables/reading/customers'
 import { useOptions, type Options } from '@/composables/reading/options'
 import { pickLocalizedText } from '@/records/localized-record'
 import {
-  getCustomerOptions,
   getDepartmentOptions,
   getEquipmentCategoryOptions,
   getEquipmentModelOptions,
@@ -14,7 +14,7 @@ import {
   type ListReply,
 } from '@/utils/api'
 import { buildOptions, categoryFields, flattenTree, type TreeOption } from '@/utils/text/options'
-import { firstText, readList } from '@/utils/server/replies'
+import { firstText, readList, type Row } from '@/utils/server/replies'
 
 /** A list by its names in the user's language, where it has any, with places and departments below their parents. */
 const useChoices = (
@@ -24,10 +24,10 @@ const useChoices = (
   name: readonly string[],
 ) => {
   const list = useOptions(
-    async () => flattenTree(readList<object>(await ask()), { id, name, parentId: ['parent_id', 'parentId'] }),
+    async () => flattenTree(readList<Row>(await ask()), { id, name, parentId: ['parent_id', 'parentId'] }),
     { shared },
   )
-  return { ...list, options: computed<SelectOption[]>(() => list.options.value.map(inOwnLanguage)) }
+  return inOwnWords(list)
 }
 
 const inOwnLanguage = <T extends { label: string; raw: unknown }>(option: T): T => ({
@@ -35,20 +35,19 @@ const inOwnLanguage = <T extends { label: string; raw: unknown }>(option: T): T 
   label: pickLocalizedText((option.raw as { name_i18n?: unknown } | null)?.name_i18n, option.label),
 })
 
+const inOwnWords = (list: Options<TreeOption>) => ({
+  ...list,
+  options: computed(() => list.options.value.map(inOwnLanguage)),
+})
+
 export function useLists() {
   const tree = useOptions(
-    async () =>
-      flattenTree(readList<Record<string, unknown>>(await getEquipmentCategoryOptions()), categoryFields),
+    async () => flattenTree(readList<Row>(await getEquipmentCategoryOptions()), categoryFields),
     { shared: 'equipment categories' },
   )
   const lists = {
-    categories: { ...tree, options: computed(() => tree.options.value.map(inOwnLanguage)) },
-    customers: useChoices(
-      'customers to choose',
-      getCustomerOptions,
-      ['value', 'customer_id', 'id'],
-      ['label', 'name', 'customer_name'],
-    ),
+    categories: inOwnWords(tree),
+    customers: inOwnWords(useCustomers()),
     locations: useChoices(
       'places to choose',
       getLocationOptions,

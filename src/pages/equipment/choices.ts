@@ -1,11 +1,11 @@
 /** The places and customers by which equipment is narrowed down. */
 import { computed, shallowRef, type ComputedRef } from 'vue'
+import { knownCustomers } from '@/composables/reading/customers'
 import { known } from '@/composables/reading/known'
 import type { Load } from '@/composables/reading/load'
-import { getCustomerOptions, getLocationTree } from '@/utils/api'
+import { getLocationTree } from '@/utils/api'
 import { translate } from '@/utils/i18n'
-import { buildOptions, flattenTree, type TreeOption } from '@/utils/text/options'
-import { readList } from '@/utils/server/replies'
+import { flattenTree, type TreeOption } from '@/utils/text/options'
 import type { EquipmentFilters } from './filters'
 
 export interface Choices {
@@ -52,7 +52,7 @@ function useChoices({ find, all, chosen, vanished }: ChoicesOptions): Choices {
 
 const countOf = ({ raw }: TreeOption<{ equipment_count?: number }>) => Number(raw.equipment_count) || 0
 
-export const usePlaces = (filters: EquipmentFilters, vanished: () => unknown) =>
+export const usePlaceFilter = (filters: EquipmentFilters, vanished: () => unknown) =>
   useChoices({
     find() {
       const include_components = filters.includeComponents
@@ -73,16 +73,9 @@ export const usePlaces = (filters: EquipmentFilters, vanished: () => unknown) =>
     vanished,
   })
 
-export const useCustomers = (filters: EquipmentFilters, vanished: () => unknown) =>
+export const useCustomerFilter = (filters: EquipmentFilters, vanished: () => unknown) =>
   useChoices({
-    find: () =>
-      known('customers of equipment', async () =>
-        buildOptions(
-          readList<object>(await getCustomerOptions()),
-          ['value', 'customer_id', 'id'],
-          ['label', 'customer_name', 'name'],
-        ).map((option) => ({ ...option, level: 0, parentId: '', hasChildren: false })),
-      ),
+    find: knownCustomers,
     all: () => ({ label: translate('queryDialog.allCustomers') }),
     chosen: () => filters.customerId,
     vanished,

@@ -6,7 +6,7 @@ import { shownToast } from '@/platform/toast'
 import type { Equipment } from '@/types'
 import * as api from '@/utils/api'
 import { ensureTexts, initLocale } from '@/utils/i18n'
-import { usePlaces } from './choices'
+import { usePlaceFilter } from './choices'
 import { passesFilters, readRoute, saveFilters, useFilters, type EquipmentFilters } from './filters'
 import { useEquipmentList } from './list'
 import { showTarget } from './target'
@@ -112,7 +112,7 @@ describe('the places', () => {
   const tree = (...names: string[]) => names.map((name) => ({ location_id: name, name, equipment_count: 2 }))
   function placesOf(filters: EquipmentFilters) {
     const vanished = vi.fn()
-    return { places: scope.run(() => usePlaces(filters, vanished))!, vanished }
+    return { places: scope.run(() => usePlaceFilter(filters, vanished))!, vanished }
   }
 
   it('count all levels, and tell when the chosen one is gone', async () => {

@@ -2,18 +2,13 @@
 import { reactive } from 'vue'
 import { useOptions } from '@/composables/reading/options'
 import { usePagedList } from '@/composables/reading/paged-list'
-import { getCustomerOptions, getPendingSignatures, getSignatures, getUserOptions } from '@/utils/api'
+import { getPendingSignatures, getSignatures, getUserOptions } from '@/utils/api'
 import { getStoredUserId, storedUser } from '@/utils/session/current-user'
 import type { PendingSignatureGroup, ServiceSignatureRecord } from '@/utils/server/endpoints/signatures'
 import { daysAgoYmd, todayYmd } from '@/utils/text/format'
 import { buildOptions } from '@/utils/text/options'
 import { readList } from '@/utils/server/replies'
 
-/** Whom a list can be about. */
-export const useCustomers = () =>
-  useOptions(async () =>
-    buildOptions(readList<object>(await getCustomerOptions()), ['value', 'customer_id'], ['label', 'name']),
-  )
 export const useTechnicians = () =>
   useOptions(async () =>
     buildOptions(
