@@ -9,7 +9,7 @@ import {
 } from '@/composables/approvals/own-actions'
 import type { Notification, TopNotice } from '@/types'
 import { expiringList } from '@/utils/session/expiring-list'
-import { asText } from '@/vocabulary/word'
+import { asText } from '@/utils/text/as-text'
 import { isApprovalReturn } from './notification-text'
 import { forgetStoredNotice, storedNotice } from './stored-notice'
 

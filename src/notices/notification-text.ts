@@ -8,7 +8,7 @@ import { system } from '@/platform/system'
 import type { Notification, NotificationTextKeys } from '@/types'
 import { labelled, translate } from '@/utils/i18n'
 import { isRecord } from '@/utils/server/replies'
-import { asText as text } from '@/vocabulary/word'
+import { asText as text } from '@/utils/text/as-text'
 
 type Fields = Record<string, unknown>
 type Params = Record<string, unknown>

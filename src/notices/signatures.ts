@@ -1,6 +1,6 @@
 /** Which notifications either road has already brought, so that the poll doesn't report them again. */
 import { isRecord } from '@/utils/server/replies'
-import { asText } from '@/vocabulary/word'
+import { asText } from '@/utils/text/as-text'
 
 const most = 40
 /** In order of arrival, oldest first. */

@@ -1,7 +1,7 @@
 /** Lists of work orders in which the orders of one group stand as one card. */
 import type { HierarchyGroup, WorkOrder } from '@/types'
 import { readTime } from '@/utils/text/format'
-import { asText as text } from '@/vocabulary/word'
+import { asText as text } from '@/utils/text/as-text'
 import { rootEquipmentName } from './orders'
 
 export type SingleOrder = WorkOrder & { isGroup: false }

@@ -1,7 +1,7 @@
 /** What screens read from single and grouped work orders, past the many forms in which they arrive. */
 import type { GroupStatusSummary, HierarchyGroup, WorkOrder } from '@/types'
 import { drawerStatus, isDraftCompleted } from '@/vocabulary/order-status'
-import { asText } from '@/vocabulary/word'
+import { asText } from '@/utils/text/as-text'
 import { getHierarchyGroups, getWorkOrder } from '@/utils/api'
 import { storedUser } from '@/utils/session/current-user'
 import { translate } from '@/utils/i18n'

@@ -1,5 +1,6 @@
 /** Which work order types count as an inspection; each screen draws the line elsewhere. */
-import { asText, isOneOf } from './word'
+import { asText } from '@/utils/text/as-text'
+import { isOneOf } from './word'
 
 /** The drawer's start button reads "inspect". */
 export const isDrawerInspection = (type: unknown) =>

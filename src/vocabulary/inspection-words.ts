@@ -1,6 +1,7 @@
 /** Verdicts, findings and risks of an inspection. */
 import { vocabulary } from './vocabulary'
-import { asText, isOneOf, loose } from './word'
+import { asText } from '@/utils/text/as-text'
+import { isOneOf, loose } from './word'
 
 const passVerdictValues = [
   '正常',

@@ -4,7 +4,7 @@ import * as status from './order-status'
 const draft = (word: string) => status.isDraftCompleted({ status: word, draft_completed: true })
 
 describe('status words of a work order', () => {
-  // Columns: card, lifecycle, drawer, detail, home, preview, calendar count, calendar, history, canonical.
+  // Columns: card, lifecycle, drawer, detail, home, preview, calendar count, calendar, history.
   const readers = [
     status.cardStatus,
     status.lifecycleStatus,
@@ -15,15 +15,14 @@ describe('status words of a work order', () => {
     status.calendarCount,
     status.calendarStatus,
     status.historyStatus,
-    status.canonicalStatus,
   ]
   const run = 'in-progress'
   it.each([
-    [undefined, '', '', 'pending', '', '', '', 'pending', '', '', 'pending'],
-    ['PENDING', ...Array.from<string>({ length: 10 }).fill('pending')],
-    [' In_Progress ', run, run, run, run, run, ' in_progress ', ' in_progress ', run, run, run],
-    ['assigned', 'assigned', 'pending', 'pending', ...Array.from<string>({ length: 7 }).fill('assigned')],
-    ['已接单', '已接单', run, run, '已接单', '已接单', '已接单', '已接单', '已接单', 'accepted', '已接单'],
+    [undefined, '', '', 'pending', '', '', '', 'pending', '', ''],
+    ['PENDING', ...Array.from<string>({ length: 9 }).fill('pending')],
+    [' In_Progress ', run, run, run, run, run, ' in_progress ', ' in_progress ', run, run],
+    ['assigned', 'assigned', 'pending', 'pending', ...Array.from<string>({ length: 6 }).fill('assigned')],
+    ['已接单', '已接单', run, run, '已接单', '已接单', '已接单', '已接单', '已接单', 'accepted'],
     [
       'processing',
       'processing',
@@ -35,9 +34,8 @@ describe('status words of a work order', () => {
       'processing',
       'processing',
       run,
-      run,
     ],
-    ['rated', 'rated', 'completed', 'rated', 'rated', 'rated', 'rated', 'rated', 'rated', 'rated', 'rated'],
+    ['rated', 'rated', 'completed', 'rated', 'rated', 'rated', 'rated', 'rated', 'rated', 'rated'],
     [
       'closed',
       'closed',
@@ -49,9 +47,8 @@ describe('status words of a work order', () => {
       'closed',
       'closed',
       'closed',
-      'closed',
     ],
-    ['進行中', '進行中', '進行中', '進行中', '進行中', run, '進行中', '進行中', '進行中', '進行中', '進行中'],
+    ['進行中', '進行中', '進行中', '進行中', '進行中', run, '進行中', '進行中', '進行中', '進行中'],
     [
       'Draft_Completed',
       'draft-completed',
@@ -62,7 +59,6 @@ describe('status words of a work order', () => {
       'draft_completed',
       'draft_completed',
       'draft-completed',
-      'Draft_Completed',
       'Draft_Completed',
     ],
   ])('%s', (raw, ...expected) => {
@@ -95,8 +91,8 @@ describe('status words of a work order', () => {
       assigned: '0010000',
       completed: '0001111',
       COMPLETED: '0000111',
-      'completed ': '0000000',
-      rated: '0000101',
+      'completed ': '0000100',
+      rated: '0001101',
       已派单: '0000100',
     })
   })

@@ -140,17 +140,6 @@ export const historyStatus = vocabulary(
   { form: loose, other: trimmed },
 )
 
-/** What is sent to the server, and what the profile counts. */
-export const canonicalStatus = reading(
-  {
-    'in-progress': ['in_progress', 'in progress', 'processing', '进行中', '处理中'],
-    pending: ['待处理'],
-    completed: ['已完成'],
-    cancelled: ['canceled', '已取消'],
-  },
-  { form: loose, other: trimmed, empty: 'pending' },
-)
-
 /** The orders of a group under approval. */
 export const approvalOrderStatus = vocabulary(
   {
@@ -174,11 +163,12 @@ export const startsByOpening = (status: unknown) =>
   isOneOf(status, ['pending', 'assigned', '待处理', '已分配'], { anyCase: true })
 
 /** Inspections that can be looked at only. */
-export const isReadOnly = (status: unknown) => isOneOf(status, ['completed', '已完成'])
+export const isReadOnly = (status: unknown) => isOneOf(status, ['completed', '已完成', 'rated', '已评价'])
 
 /** Orders that a batch inspection counts as done. */
 export const isChildDone = (status: unknown) =>
   isOneOf(status, ['completed', 'evaluated', 'rated', 'dispatched', '已完成', '已评价', '已派单'], {
+    trim: true,
     anyCase: true,
   })
 

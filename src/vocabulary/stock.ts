@@ -1,6 +1,6 @@
 /** Purchase requests, stock alerts and stock counts. */
 import { vocabulary } from './vocabulary'
-import { asText } from './word'
+import { asText } from '@/utils/text/as-text'
 
 /** A request that waits for approval but was sent back to its submitter is `returned`. */
 export function purchaseWord(request: { status?: unknown; approval_status?: unknown }): string {

@@ -1,6 +1,6 @@
 import { translate } from '@/utils/i18n'
 import type { Tone } from './tone'
-import { asText } from './word'
+import { asText } from '@/utils/text/as-text'
 
 /** How a list reads the words that the server sends. */
 export interface Rules<W extends string> {

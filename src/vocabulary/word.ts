@@ -1,9 +1,5 @@
 /** How words are compared. */
-
-export function asText(raw: unknown, trim = false): string {
-  const text = raw === null || raw === undefined ? '' : String(raw)
-  return trim ? text.trim() : text
-}
+import { asText } from '@/utils/text/as-text'
 
 export const trimmed = (sent: string): string => sent.trim()
 export const lower = (sent: string): string => sent.toLowerCase()

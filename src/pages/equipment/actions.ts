@@ -5,7 +5,8 @@ import type { Equipment } from '@/types'
 import { translate } from '@/utils/i18n'
 import { requirePermission } from '@/utils/permissions'
 import { canStartOrder } from '@/vocabulary/order-status'
-import { saveFilters, type EquipmentFilters, type ViewMode } from './filters'
+import type { ViewMode } from '@/utils/navigation/equipment-screen'
+import { saveFilters, type EquipmentFilters } from './filters'
 
 /** The form and the component screen lead to a new equipment screen, which takes over view and filters. */
 export function openEquipmentForm(filters: EquipmentFilters, view: ViewMode): void {

@@ -3,11 +3,9 @@ import { reactive } from 'vue'
 import { holdsText } from '@/records/equipment-words'
 import * as store from '@/platform/store'
 import type { Equipment, Routes } from '@/types'
+import { readViewMode, type ViewMode } from '@/utils/navigation/equipment-screen'
 import { putOnce, takeOnce } from '@/utils/navigation/markers'
 import { firstText } from '@/utils/server/replies'
-
-export const viewModes = ['grid', 'floorplan', 'map'] as const
-export type ViewMode = (typeof viewModes)[number]
 
 export interface EquipmentFilters {
   keyword: string
@@ -78,8 +76,7 @@ export function passesFilters(record: Equipment, filters: EquipmentFilters, cust
 
 /** What the screen that opened this one asks for: a view, and an equipment to show. */
 export function readRoute(query: Routes['equipment']): { view: ViewMode; target: string } {
-  const asked = (query.viewMode ?? '').trim().toLowerCase()
-  const view = viewModes.find((mode) => mode === asked) ?? 'grid'
+  const view = readViewMode(query.viewMode)
   const target = query.equipmentId || query.equipment_id || (view === 'map' && query.id) || ''
   return { view, target: target.trim() }
 }

@@ -6,7 +6,7 @@ import { computed, effectScope, reactive, toRaw, watch, type EffectScope } from 
 import { remove } from '@/platform/files'
 import type { Owner, WorkOrder } from '@/types'
 import { writeLog } from '@/utils/log'
-import { isOneOf } from '@/vocabulary/word'
+import { isReadOnly } from '@/vocabulary/order-status'
 import { enforceCompletionState } from './checklist/completeness'
 import { answerOf, itemKeys, type ChecklistItem } from './checklist/item'
 import {
@@ -84,7 +84,7 @@ export interface Inspection {
 
 /** The answers of such an order are those that were submitted. */
 export const isFinishedOrder = (order: WorkOrder | null): boolean =>
-  Boolean(order?.is_completed) || isOneOf(order?.status, ['已完成', 'completed', '已评价', 'rated'])
+  Boolean(order?.is_completed) || isReadOnly(order?.status)
 
 const saveAfter = 300
 

@@ -12,7 +12,7 @@ import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner, isAtWork } from '@/utils/session/owner'
 import { storedToken } from '@/utils/session/session-headers'
-import { isOneOf } from '@/vocabulary/word'
+import { startsByOpening } from '@/vocabulary/order-status'
 import type { ChecklistItem } from './checklist/item'
 import { loadDraft } from './saving/draft-store'
 import { tellCaughtUp, tellDraftRestored, tellNotSaved, tellSaved } from './saving/telling'
@@ -63,12 +63,9 @@ export interface InspectionCore {
   addPart(name: string, part: SnapshotPart): void
 }
 
-const waitsForStart = (status: unknown) =>
-  isOneOf(status, ['pending', 'assigned'], { anyCase: true }) || isOneOf(status, ['待处理', '已分配'])
-
 async function startOrder({ id, state }: Inspection): Promise<void> {
   const { order } = state
-  if (!order || !waitsForStart(order.status)) return
+  if (!order || !startsByOpening(order.status)) return
   try {
     await updateWorkOrderStatus(id, 'in-progress')
     order.status = 'in-progress'

@@ -1,4 +1,4 @@
-import { asText } from '@/vocabulary/word'
+import { asText } from '@/utils/text/as-text'
 
 /** Rows whose fields hold the code itself, in any case. An empty code matches nothing. */
 export function matchExact<T extends object>(

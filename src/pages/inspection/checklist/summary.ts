@@ -1,7 +1,8 @@
 /** Sums a checklist up into one word, by which the orders of a group are told apart. */
 import { optionVerdict } from '@/vocabulary/inspection-words'
 import { reading } from '@/vocabulary/vocabulary'
-import { asText, loose } from '@/vocabulary/word'
+import { asText } from '@/utils/text/as-text'
+import { loose } from '@/vocabulary/word'
 import { isItemCompleted } from './completeness'
 import type { ChecklistItem } from './item'
 

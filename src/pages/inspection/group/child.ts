@@ -1,7 +1,7 @@
 /** The orders of a group that are inspected together: which are done, and what their checklists sum up to. */
 import { isRecord } from '@/utils/server/replies'
 import type { WorkOrder } from '@/types'
-import { isOneOf } from '@/vocabulary/word'
+import { isChildDone, isReadOnly } from '@/vocabulary/order-status'
 import { isItemCompleted } from '../checklist/completeness'
 import { textIn } from '../checklist/localized'
 import {
@@ -23,15 +23,8 @@ export interface Child {
   na: string
 }
 
-const serverDone = ['已完成', 'COMPLETED', '已评价', 'EVALUATED', 'RATED', '已派单', 'DISPATCHED']
-
 export const isBatchWorkOrderServerDone = (record: WorkOrder | null | undefined): boolean =>
-  Boolean(record?.is_completed) ||
-  serverDone.includes(
-    String(record?.status ?? '')
-      .trim()
-      .toUpperCase(),
-  )
+  Boolean(record?.is_completed) || isChildDone(record?.status)
 
 export const isBatchWorkOrderDone = (child: Child): boolean =>
   child.record !== null && (isBatchWorkOrderServerDone(child.record) || child.complete || child.na !== '')
@@ -39,8 +32,7 @@ export const isBatchWorkOrderDone = (child: Child): boolean =>
 export const batchCompletedCount = (children: readonly Child[]): number =>
   children.filter(isBatchWorkOrderDone).length
 
-const isFinished = ({ record }: Child) =>
-  Boolean(record?.is_completed) || isOneOf(record?.status, ['已完成', 'completed'])
+const isFinished = ({ record }: Child) => Boolean(record?.is_completed) || isReadOnly(record?.status)
 
 /** Everything is done, and not everything has been submitted before. */
 export const canSubmitGroup = (children: readonly Child[]): boolean =>
