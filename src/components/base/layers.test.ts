@@ -128,6 +128,20 @@ it('opens one field of a group at a time and tells also of the entry that is cho
   expect(group.open.value).toBe('')
 })
 
+it('gives the back key to an open list, not to the screen', async () => {
+  const screen = newScreen('index')
+  stack.value = [screen]
+  const field = mount(SelectField, {
+    props: { modelValue: '', options: [{ value: 'a', label: 'A' }] },
+    attachTo: document.body,
+  })
+  await field.get('.box').trigger('click')
+  for (const close of screen.sheets) close()
+  await nextTick()
+  expect(field.find('[role=option]').exists()).toBe(false)
+  expect(screen.sheets.size).toBe(0)
+})
+
 it('lists what the server found, and the options again when the search is emptied', async () => {
   const text = ref('')
   const rows = ref([{ value: 'x', label: 'Found' }])

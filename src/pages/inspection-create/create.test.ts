@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { ensureTexts } from '@/utils/i18n'
-import { childMembers, rootMember, toggleHierarchyItem, toggleSelectAll } from './family'
+import { childMembers, rootMember, useChosen } from './family'
 import { assigneeChoices, createdCount, createdText, creationBody, type InspectionForm } from './order'
 
 beforeAll(() => ensureTexts())
@@ -22,10 +22,14 @@ describe('the family of an equipment', () => {
   })
 
   it('keeps the root chosen, and puts what is chosen again last', () => {
-    const all = toggleSelectAll([], family)
-    expect(toggleHierarchyItem(all, family[0]!)).toEqual(['EQ-1', '2', '3'])
-    expect(toggleHierarchyItem(toggleHierarchyItem(all, family[1]!), family[1]!)).toEqual(['EQ-1', '3', '2'])
-    expect(toggleSelectAll(all, family)).toEqual(['EQ-1'])
+    const { ticks, chosen } = useChosen(() => family)
+    ticks.all()
+    expect(chosen.value).toEqual(['EQ-1', '2', '3'])
+    ticks.toggle(family[1]!)
+    ticks.toggle(family[1]!)
+    expect(chosen.value).toEqual(['EQ-1', '3', '2'])
+    ticks.none()
+    expect(chosen.value).toEqual(['EQ-1'])
   })
 })
 

@@ -17,7 +17,7 @@ import { requirePermission } from '@/utils/permissions'
 import { readList } from '@/utils/server/replies'
 import { toast } from '@/platform/toast'
 import { routePath, type Page } from '@/platform/pages'
-import { childMembers, rootMember, toggleHierarchyItem, toggleSelectAll, type FamilyMember } from './family'
+import { childMembers, rootMember, useChosen, type FamilyMember } from './family'
 import {
   assigneeChoices,
   createdCount,
@@ -74,9 +74,9 @@ export function useCreation(page: Page<'inspection-create'>) {
     rootMember(equipment.value.value ?? {}, id, name),
     ...(children.value.value ?? []),
   ])
-  const chosen = shallowRef<string[]>([id])
+  const { ticks, chosen } = useChosen(() => family.value)
   async function loadFamily(): Promise<void> {
-    if (await children.load()) chosen.value = family.value.map((member) => member.equipment_id)
+    if (await children.load()) ticks.all()
   }
 
   const assignees = shallowRef<Option[]>([])
@@ -129,6 +129,7 @@ export function useCreation(page: Page<'inspection-create'>) {
     children,
     departments,
     family,
+    ticks,
     chosen,
     assignees,
     busy,
@@ -139,8 +140,6 @@ export function useCreation(page: Page<'inspection-create'>) {
       isTitleOwn.value = true
       form.title = title
     },
-    toggle: (member: FamilyMember) => (chosen.value = toggleHierarchyItem(chosen.value, member)),
-    toggleAll: () => (chosen.value = toggleSelectAll(chosen.value, family.value)),
     /** Not before it is known what belongs to the equipment: it alone would get an order. */
     canSubmit: computed(() => {
       const isFamilyKnown = !children.loading.value && (children.value.value || children.failed.value)

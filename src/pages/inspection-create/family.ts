@@ -1,4 +1,6 @@
 /** The equipment with what belongs to it: each of them may get an order of its own. */
+import { computed } from 'vue'
+import { useTicks } from '@/composables/screen/ticks'
 import type { Equipment } from '@/types'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { firstOf, firstText, readList } from '@/utils/server/replies'
@@ -36,12 +38,11 @@ export function childMembers(reply: unknown): FamilyMember[] {
     .filter((child) => child.equipment_id)
 }
 
-/** The root always stays; what is chosen again comes last. */
-export function toggleHierarchyItem(chosen: readonly string[], member: FamilyMember): string[] {
-  const id = member.equipment_id
-  if (member.isRoot || !id) return [...chosen]
-  return chosen.includes(id) ? chosen.filter((each) => each !== id) : [...chosen, id]
+/** Whom the new orders are for. The root always stays. */
+export function useChosen(family: () => readonly FamilyMember[]) {
+  const ticks = useTicks(
+    () => family().filter((member) => !member.isRoot),
+    (member) => member.equipment_id,
+  )
+  return { ticks, chosen: computed(() => [family()[0]!.equipment_id, ...ticks.ids]) }
 }
-
-export const toggleSelectAll = (chosen: readonly string[], family: readonly FamilyMember[]): string[] =>
-  family.filter((each) => each.isRoot || chosen.length !== family.length).map((each) => each.equipment_id)

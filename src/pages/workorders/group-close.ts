@@ -1,8 +1,9 @@
 /** Starts and closes the orders of a group. */
-import { computed, ref, shallowRef } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { emptyClose, useClosing } from '@/components/close-form/close'
 import { runEach } from '@/composables/writing/batch'
 import { useBusy } from '@/composables/screen/busy'
+import { useTicks } from '@/composables/screen/ticks'
 import { confirm } from '@/composables/asking/confirm'
 import { loading } from '@/platform/loading'
 import { toast } from '@/platform/toast'
@@ -23,10 +24,10 @@ export const isClosed = (order: WorkOrder) => lifecycleStatus.is(order.status, '
 const isOpen = (order: WorkOrder) => !isClosed(order) && Boolean(order.work_order_id)
 
 /** The order of the root equipment, else the first that is open. */
-export function preselected(group: HierarchyGroup): string[] {
+export function preselected(group: HierarchyGroup): WorkOrder[] {
   const open = childrenOf(group).filter(isOpen)
   const root = open.find((order) => order.equipment_id === group.hierarchy_root_equipment_id)
-  return [root ?? open[0]].flatMap((order) => (order ? [order.work_order_id] : []))
+  return [root ?? open[0]].flatMap((order) => order ?? [])
 }
 
 export function useGroupStart(changed: () => unknown) {
@@ -69,9 +70,9 @@ export function useGroupStart(changed: () => unknown) {
 
 export function useGroupClose(changed: () => unknown) {
   const group = shallowRef<HierarchyGroup | null>(null)
-  const chosen = ref<string[]>([])
   const closing = useClosing()
   const open = computed(() => (group.value ? childrenOf(group.value).filter(isOpen) : []))
+  const ticks = useTicks(open, (order) => order.work_order_id)
 
   function close(): void {
     if (!closing.busy.value) group.value = null
@@ -93,7 +94,7 @@ export function useGroupClose(changed: () => unknown) {
         status: 'completed',
         close_reason: reason,
         close_remark: remark.trim(),
-        work_order_ids: chosen.value,
+        work_order_ids: ticks.ids,
       },
       read(reply) {
         const count = Number(reply?.updated_count ?? childrenOf(target).length)
@@ -102,7 +103,7 @@ export function useGroupClose(changed: () => unknown) {
         return count
       },
       arrived: () => countClosed(target),
-      orders: chosen.value,
+      orders: ticks.ids,
       done: (count) => t('batchCloseResult', { count }),
       failed,
     })
@@ -110,27 +111,21 @@ export function useGroupClose(changed: () => unknown) {
 
   return {
     group,
-    chosen,
+    ticks,
     entry: closing.entry,
     open,
     busy: closing.busy,
     show(target: HierarchyGroup): void {
       closing.entry.value = emptyClose()
-      chosen.value = preselected(target)
+      ticks.none()
+      preselected(target).forEach(ticks.toggle)
       group.value = target
     },
     close,
-    toggle(order: WorkOrder): void {
-      const { work_order_id: id } = order
-      if (!isOpen(order)) return
-      chosen.value = chosen.value.includes(id)
-        ? chosen.value.filter((each) => each !== id)
-        : [...chosen.value, id]
-    },
     async submit(): Promise<void> {
       const target = group.value
-      if (!chosen.value.length) toast(t('selectAtLeastOneWo'))
-      const isSent = target && chosen.value.length ? await send(target) : undefined
+      if (!ticks.count) toast(t('selectAtLeastOneWo'))
+      const isSent = target && ticks.count ? await send(target) : undefined
       if (isSent) group.value = null
       if (isSent !== undefined) void changed()
     },
