@@ -1,13 +1,12 @@
-import { writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { encode } from 'uqr'
 
 const width = 640
 const height = 480
 
-/** A film of one picture, a printed code, for Chromium to see in place of a camera. Answers its path. */
-export function filmOf(text: string): string {
+/** A film of one picture, a printed code, for Chromium to see in place of a camera. Answers its path in the folder. */
+export function filmOf(text: string, folder: string): string {
   const { data, size } = encode(text, { border: 4 })
   const scale = Math.floor(height / size)
   const left = Math.floor((width - size * scale) / 2)
@@ -19,7 +18,8 @@ export function filmOf(text: string): string {
     }
   }
   const colour = Buffer.alloc((width * height) / 2, 128)
-  const path = join(tmpdir(), 'kalvio-label.y4m')
+  mkdirSync(folder, { recursive: true })
+  const path = join(folder, 'label.y4m')
   const head = `YUV4MPEG2 W${width} H${height} F10:1 Ip A1:1 C420\n`
   const frame = Buffer.concat([Buffer.from('FRAME\n'), brightness, colour])
   writeFileSync(path, Buffer.concat([Buffer.from(head), frame, frame]))

@@ -1,31 +1,14 @@
-import { expect, test, type Page } from '@playwright/test'
-import { server, signIn } from './session'
+import { choosePhoto, expect, signIn, test, untilKeptOffline, untilStored } from './session'
 
-const isKept = (page: Page) =>
-  page.evaluate(async () => {
-    while (!navigator.serviceWorker.controller) await new Promise((resolve) => setTimeout(resolve, 50))
-  })
+test.use({ serviceWorkers: 'allow' })
 
-/** What the phone knows of the server by now. */
-const readAhead = (page: Page) =>
-  page.evaluate(
-    () =>
-      new Promise<string[]>((resolve) => {
-        const opening = indexedDB.open('kalvio')
-        opening.onsuccess = () => {
-          const keys = opening.result.transaction('records').objectStore('records').getAllKeys()
-          keys.onsuccess = () => resolve(keys.result.map((key) => String((key as string[]).at(-1))))
-        }
-      }),
-  )
-
-test('a day in a cellar: all that was entered arrives once', async ({ page: first, context }) => {
+test('a day in a cellar: all that was entered arrives once', async ({ page: first, context, server }) => {
   await signIn(first)
-  await isKept(first)
+  await untilKeptOffline(first)
   await first.locator('.pending .card').first().waitFor()
-  await expect.poll(() => readAhead(first)).toContain('storage places')
-  await expect.poll(() => readAhead(first)).toContain('equipment to report')
-  await expect.poll(() => readAhead(first)).toContain('all spare parts')
+  await untilStored(first, 'storage places')
+  await untilStored(first, 'equipment to report')
+  await untilStored(first, 'all spare parts')
   await context.setOffline(true)
   await first.close()
 
@@ -43,6 +26,7 @@ test('a day in a cellar: all that was entered arrives once', async ({ page: firs
   await booking.getByRole('button', { name: '添加领料' }).tap()
   await expect(booking.getByText('离线').first()).toBeVisible()
   await page.goBack()
+  await expect(booking).toHaveCount(0)
   await page.goBack()
   await expect(page.getByRole('dialog')).toHaveCount(0)
 
@@ -53,9 +37,7 @@ test('a day in a cellar: all that was entered arrives once', async ({ page: firs
   await page.getByRole('button', { name: /EQ-0001 / }).tap()
   await page.getByLabel('故障简述').fill(title)
   await page.getByRole('button', { name: '添加照片' }).tap()
-  const picking = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: /从相册选择/ }).tap()
-  await (await picking).setFiles('public/icon-192.png')
+  await choosePhoto(page)
   await page.getByRole('button', { name: '提交报修' }).tap()
   await expect(page.getByText('保存在本机，尚未提交')).toBeVisible()
 
@@ -71,20 +53,13 @@ test('a day in a cellar: all that was entered arrives once', async ({ page: firs
   await page.getByRole('button', { name: '立即同步' }).tap()
   await expect(page.getByText('成功1 失败0')).toBeVisible()
 
-  const headers = (await sent).request().headers()
-  const ask = async (path: string) => {
-    const { authorization = '', 'x-tenant-id': tenant = '' } = headers
-    const reply = await page.request.get(`${server}/api/v1/${path}`, {
-      headers: { authorization, 'x-tenant-id': tenant },
-    })
-    return reply.json()
-  }
-  const orders = await ask(`work-orders?${new URLSearchParams({ search: title })}`)
+  await sent
+  const orders = await server.read(`work-orders?${new URLSearchParams({ search: title })}`)
   expect(orders.items).toHaveLength(1)
   const group = new URLSearchParams({ search: 'JC-01 刀库', include_hierarchy_children: 'true' })
-  const children = (await ask(`work-orders?${group}`)).items as { work_order_id: string }[]
+  const children = (await server.read(`work-orders?${group}`)).items as { work_order_id: string }[]
   const replies = await Promise.all(
-    children.map(({ work_order_id }) => ask(`work-orders/${work_order_id}/materials`)),
+    children.map(({ work_order_id }) => server.read(`work-orders/${work_order_id}/materials`)),
   )
   const booked = replies.flatMap((reply) => reply.items ?? reply) as { quantity: number }[]
   expect(booked.filter(({ quantity }) => quantity === 7)).toHaveLength(1)

@@ -1,5 +1,4 @@
-import { expect, test } from '@playwright/test'
-import { signIn } from './session'
+import { expect, signIn, test } from './session'
 
 test('a dispatch is refused with a reason, and waiting work is given to somebody', async ({ page }) => {
   await signIn(page)

@@ -1,8 +1,4 @@
-import { expect, test, type Page } from '@playwright/test'
-import { signIn } from './session'
-
-// Requests that a service worker passes on can't be answered by a test.
-test.use({ serviceWorkers: 'block' })
+import { expect, signIn, test, type Page } from './session'
 
 const preview = (page: Page) => page.locator('[data-screen=pdf-preview]')
 

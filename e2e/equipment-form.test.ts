@@ -1,8 +1,4 @@
-import { expect, test, type Page } from '@playwright/test'
-import { server, signIn } from './session'
-
-// Requests that a service worker passes on can't be answered by a test.
-test.use({ serviceWorkers: 'block' })
+import { choosePhoto, expect, signIn, test, type Page } from './session'
 
 const openList = async (page: Page) => {
   await page.getByRole('button', { name: '设备', exact: true }).tap()
@@ -11,6 +7,7 @@ const openList = async (page: Page) => {
 
 test('a new crane is added once, although the reply got lost, with its code, photo and own fields', async ({
   page,
+  server,
 }) => {
   const code = `QD-${Date.now()}`
   await signIn(page)
@@ -39,9 +36,7 @@ test('a new crane is added once, although the reply got lost, with its code, pho
   await expect(save).toBeDisabled()
   await form.getByLabel('轨道长度 (m)').fill('80')
   await form.getByRole('button', { name: '添加' }).tap()
-  const picking = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: /从相册选择/ }).tap()
-  await (await picking).setFiles('public/icon-192.png')
+  await choosePhoto(page)
   await expect(form.getByRole('button', { name: '添加 1' })).toBeVisible()
 
   // A stray step back doesn't throw it away.
@@ -49,13 +44,10 @@ test('a new crane is added once, although the reply got lost, with its code, pho
   await page.getByRole('button', { name: '继续填写' }).tap()
 
   let posts = 0
-  const isList = (url: URL) => url.pathname.endsWith('/api/v1/equipment')
-  await page.route(isList, async (route) => {
-    if (route.request().method() !== 'POST') return route.continue()
-    posts += 1
-    await route.fetch({ url: `${server}/api/v1/equipment` })
-    await route.abort('connectionreset')
+  page.on('request', (request) => {
+    if (request.method() === 'POST' && request.url().endsWith('/api/v1/equipment')) posts += 1
   })
+  await server.fail('/api/v1/equipment', { method: 'POST', lost: true })
   await save.tap()
   await page.getByRole('button', { name: '稍后' }).tap()
   const popup = page.getByRole('dialog', { name: '七号 行车' })
@@ -67,6 +59,7 @@ test('a new crane is added once, although the reply got lost, with its code, pho
 
 test('what is changed in English leaves the Chinese name, and what is emptied stays empty', async ({
   page,
+  server,
 }) => {
   await signIn(page)
   await page.getByRole('navigation').getByRole('button', { name: '我的' }).tap()
@@ -92,10 +85,6 @@ test('what is changed in English leaves the Chinese name, and what is emptied st
   await expect(form.getByRole('button', { name: 'Equipment Status' })).toHaveText('Reserved')
   await expect(form.getByLabel('Asset Number')).toHaveValue('')
   await expect(form.getByRole('checkbox', { checked: true })).toHaveCount(ticked)
-  const token = await page.evaluate(() => localStorage.getItem('kalvio_token'))
-  const headers = { Authorization: `Bearer ${token?.replaceAll('"', '')}`, 'X-Tenant-ID': 'TENANT-EAST' }
-  const reply = await page.request.get(`${server}/api/v1/equipment?keyword=DT-02&include_components=false`, {
-    headers,
-  })
-  expect((await reply.json()).items[0].name).toBe('DT-02 载货电梯')
+  const { items } = await server.read('equipment?keyword=DT-02&include_components=false')
+  expect(items[0].name).toBe('DT-02 载货电梯')
 })

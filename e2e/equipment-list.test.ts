@@ -1,5 +1,4 @@
-import { expect, test } from '@playwright/test'
-import { signIn } from './session'
+import { expect, signIn, test } from './session'
 
 test('equipment is found by number, place and state, and the list stands where it was after the popup', async ({
   page,
@@ -44,13 +43,17 @@ test('equipment is found by number, place and state, and the list stands where i
 })
 
 test('what could not be loaded is told, and comes with another try', async ({ page }) => {
+  const addresses = ['**/v1/equipment?*', '**/v1/locations/tree*']
+  await Promise.all(
+    addresses.map((address) => page.route(address, (route) => route.fulfill({ status: 503, json: {} }))),
+  )
   await signIn(page)
-  for (const address of ['**/v1/equipment?*', '**/v1/locations/tree*']) {
-    await page.route(address, (route) => route.fulfill({ status: 503, json: {} }), { times: 1 })
-  }
   await page.getByRole('button', { name: '设备', exact: true }).tap()
   const screen = page.locator('[data-screen=equipment]')
-  await screen.getByRole('alert').getByRole('button', { name: '刷新' }).tap()
+  const again = screen.getByRole('alert').getByRole('button', { name: '刷新' })
+  await again.waitFor()
+  await Promise.all(addresses.map((address) => page.unroute(address)))
+  await again.tap()
   await expect(screen.getByRole('listitem').first()).toBeVisible()
   await screen.getByRole('button', { name: '全部位置' }).tap()
   await expect(page.getByRole('dialog').getByRole('button', { name: /^一号厂区 \(/ })).toBeVisible()

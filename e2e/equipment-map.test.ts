@@ -1,12 +1,4 @@
-import { expect, test, type Locator, type Page } from '@playwright/test'
-import { server, signIn } from './session'
-
-const fail = (path: string) =>
-  fetch(`${server}/demo/fail`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ path }),
-  })
+import { expect, signIn, test, type Locator, type Page } from './session'
 
 async function openEquipment(page: Page) {
   await signIn(page)
@@ -14,9 +6,9 @@ async function openEquipment(page: Page) {
   return page.locator('[data-screen=equipment]')
 }
 
-test('equipment is found on the map and on a floor plan', async ({ page }) => {
+test('equipment is found on the map and on a floor plan', async ({ page, server }) => {
   const screen = await openEquipment(page)
-  await fail('gis/equipments/map')
+  await server.fail('gis/equipments/map')
   await screen.getByRole('tab', { name: '地图' }).tap()
   await screen.getByRole('alert').getByRole('button', { name: '刷新' }).tap()
   await screen.getByPlaceholder(/搜索设备/).fill('QD-0')
@@ -29,7 +21,7 @@ test('equipment is found on the map and on a floor plan', async ({ page }) => {
 
   await screen.getByRole('tab', { name: '平面图' }).tap()
   await expect(screen.getByText('请先选择一个位置')).toBeVisible()
-  await fail('/media/floor-plans')
+  await server.fail('/media/floor-plans')
   await screen.getByRole('button', { name: '全部位置' }).tap()
   await page.getByRole('dialog').getByRole('searchbox').fill('西跨')
   await page.getByRole('dialog').getByText(/^西跨/).tap()
@@ -38,13 +30,13 @@ test('equipment is found on the map and on a floor plan', async ({ page }) => {
   await expect(popup).toBeVisible()
 })
 
-test('missing components are made, and one that is in use stays', async ({ page }) => {
+test('missing components are made, and one that is in use stays', async ({ page, server }) => {
   const screen = await openEquipment(page)
   await screen.getByPlaceholder(/搜索设备/).fill('QD-02')
   await screen.getByRole('button', { name: 'QD-02 桥式起重机' }).tap()
   const popup = page.getByRole('dialog', { name: /QD-02/ })
   await popup.getByRole('button', { name: '更多' }).tap()
-  await fail('/leaves')
+  await server.fail('/leaves')
   await page.getByRole('menuitem', { name: /补齐/ }).tap()
 
   const components = page.locator('[data-screen=equipment-generate]')
@@ -58,8 +50,6 @@ test('missing components are made, and one that is in use stays', async ({ page 
   const amount = await types.count()
   const chooseFirst = async (field: Locator) => {
     await field.tap()
-    // A list that has just come under the finger isn't hit by a second tap.
-    await page.waitForTimeout(400)
     await components.getByRole('option').first().tap()
   }
   for (let index = 0; index < amount; index++) {

@@ -1,5 +1,4 @@
-import { expect, test } from '@playwright/test'
-import { signIn } from './session'
+import { expect, signIn, test } from './session'
 
 test('a scanned label opens the equipment, its components and its history', async ({ page }) => {
   await signIn(page)

@@ -1,5 +1,4 @@
-import { expect, test } from '@playwright/test'
-import { server, signIn } from './session'
+import { choosePhoto, expect, signIn, test } from './session'
 
 const drawer = (page: import('@playwright/test').Page) => page.getByRole('dialog').last()
 
@@ -35,9 +34,7 @@ test('a fault is reported with a photo', async ({ page }) => {
     .tap()
   await page.getByLabel('故障简述').fill('吊钩晃动')
   await page.getByRole('button', { name: '添加照片' }).tap()
-  const picking = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: /从相册选择/ }).tap()
-  await (await picking).setFiles('public/icon-192.png')
+  await choosePhoto(page)
   await expect(page.getByRole('button', { name: '添加照片 1' })).toBeVisible()
   await page.getByRole('button', { name: '提交报修' }).tap()
   await expect(page.getByRole('dialog')).toHaveCount(0)
@@ -46,6 +43,7 @@ test('a fault is reported with a photo', async ({ page }) => {
 test('a fault reported in a cellar outlives a closed app and an ended session, and reaches the server once', async ({
   page,
   context,
+  server,
 }) => {
   const title = `吊钩晃动 ${Date.now()}`
   const report = drawer(page)
@@ -55,17 +53,15 @@ test('a fault reported in a cellar outlives a closed app and an ended session, a
   await page.getByRole('button', { name: /EQ-0001 / }).tap()
   await page.getByLabel('故障简述').fill(title)
   await page.getByRole('button', { name: '添加照片' }).tap()
-  const picking = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: /从相册选择/ }).tap()
-  await (await picking).setFiles('public/icon-192.png')
+  await choosePhoto(page)
   await expect(page.getByRole('button', { name: '添加照片 1' })).toBeVisible()
 
   // The server gets it, but its reply is lost, and then the network.
   const isOrder = (url: URL) => url.pathname.endsWith('/work-orders')
   await context.route(isOrder, async (route) => {
-    if (route.request().method() === 'POST') await route.fetch({ url: `${server}/api/v1/work-orders` })
-    await route.abort('connectionreset')
+    await (route.request().method() === 'POST' ? route.continue() : route.abort())
   })
+  await server.fail('/work-orders', { method: 'POST', lost: true })
   await page.getByRole('button', { name: '提交报修' }).tap()
   await expect(report.getByText('保存在本机，尚未提交')).toBeVisible()
 
@@ -80,10 +76,6 @@ test('a fault reported in a cellar outlives a closed app and an ended session, a
   expect((await sent).ok()).toBe(true)
   await expect(page.getByRole('dialog')).toHaveCount(0)
 
-  const headers = (await sent).request().headers()
   const query = new URLSearchParams({ search: title, include_hierarchy_children: 'true' })
-  const listed = await page.request.get(`${server}/api/v1/work-orders?${query}`, {
-    headers: { authorization: headers.authorization!, 'x-tenant-id': headers['x-tenant-id']! },
-  })
-  expect((await listed.json()).items).toHaveLength(1)
+  expect((await server.read(`work-orders?${query}`)).items).toHaveLength(1)
 })

@@ -1,5 +1,6 @@
-import { expect, test, type Page } from '@playwright/test'
-import { server, signIn } from './session'
+import { choosePhoto, expect, signIn, test, untilKeptOffline, untilStored, type Page } from './session'
+
+test.use({ serviceWorkers: 'allow' })
 
 const dialog = (page: Page) => page.getByRole('dialog').last()
 
@@ -7,11 +8,7 @@ async function openInspection(page: Page) {
   await page.getByRole('navigation').getByText('任务').tap()
   const tasks = page.locator('[data-screen=workorders]')
   await tasks.locator('.card', { hasText: 'QD-01 桥式起重机 月度点检' }).first().tap()
-  const next = page.getByRole('button', { name: /^(开始|继续)点检$/ })
-  await next.waitFor()
-  // It stands where the finger still is: a tap at once would count as a second one.
-  await page.waitForTimeout(400)
-  await next.tap()
+  await page.getByRole('button', { name: /^(开始|继续)点检$/ }).tap()
   await page.locator('.item').first().waitFor()
 }
 const openFinding = (page: Page) => page.getByRole('button', { name: '添加发现' }).tap()
@@ -19,11 +16,10 @@ const openFinding = (page: Page) => page.getByRole('button', { name: '添加发�
 test('a finding with its photo and a part, entered in a cellar, outlive the app and reach the server once', async ({
   page,
   context,
+  server,
 }) => {
   await signIn(page)
-  await page.evaluate(async () => {
-    while (!navigator.serviceWorker.controller) await new Promise((resolve) => setTimeout(resolve, 50))
-  })
+  await untilKeptOffline(page)
   // What a booking will need has been read.
   await page.waitForLoadState('networkidle')
   await openInspection(page)
@@ -33,9 +29,7 @@ test('a finding with its photo and a part, entered in a cellar, outlive the app 
   await dialog(page).getByLabel('问题描述').fill('井道照明损坏')
   await dialog(page).getByRole('radio', { name: '严重' }).tap()
   await dialog(page).getByRole('button', { name: '添加照片' }).tap()
-  const picking = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: /从相册选择/ }).tap()
-  await (await picking).setFiles('public/icon-192.png')
+  await choosePhoto(page)
   await dialog(page).getByRole('button', { name: '添加照片 1' }).waitFor()
   await dialog(page).getByRole('button', { name: '提交' }).tap()
   await expect(page.getByText('待同步')).toBeVisible()
@@ -50,7 +44,7 @@ test('a finding with its photo and a part, entered in a cellar, outlive the app 
   // Another one is only begun when the phone closes the app.
   await openFinding(page)
   await dialog(page).getByLabel('问题描述').fill('底坑积水')
-  await page.waitForTimeout(1000)
+  await untilStored(page, '底坑积水')
   await page.close()
 
   const again = await context.newPage()
@@ -68,17 +62,15 @@ test('a finding with its photo and a part, entered in a cellar, outlive the app 
   await again.getByRole('button', { name: '立即同步' }).tap()
   await expect(again.getByText('成功2 失败0')).toBeVisible()
 
-  const token = await again.evaluate(() => JSON.parse(localStorage.getItem('kalvio_token')!) as string)
-  const headers = { Authorization: `Bearer ${token}`, 'X-Tenant-ID': 'TENANT-EAST' }
-  const read = async (path: string) =>
-    (await fetch(`${server}/api/v1/work-orders${path}`, { headers })).json()
-  const { items: orders } = await read(
-    '?search=QD-01 桥式起重机 月度点检&include_hierarchy_children=true&page_size=200',
+  const { items: orders } = await server.read(
+    'work-orders?search=QD-01 桥式起重机 月度点检&include_hierarchy_children=true&page_size=200',
   )
   const all = async (path: string) =>
     (
       await Promise.all(
-        orders.map(({ work_order_id }: { work_order_id: string }) => read(`/${work_order_id}/${path}`)),
+        orders.map(({ work_order_id }: { work_order_id: string }) =>
+          server.read(`work-orders/${work_order_id}/${path}`),
+        ),
       )
     ).flatMap((reply) => reply.items ?? reply)
   expect(await all('additional-findings')).toMatchObject([
@@ -94,10 +86,8 @@ test('a finding with its photo and a part, entered in a cellar, outlive the app 
 test('a photo is attached to an inspection and opens in full', async ({ page }) => {
   await signIn(page)
   await openInspection(page)
-  const picking = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: '上传' }).tap()
-  await page.getByRole('button', { name: /从相册选择/ }).tap()
-  await (await picking).setFiles('public/icon-192.png')
+  await choosePhoto(page)
   const file = page.getByRole('button', { name: /icon-192/ }).first()
   await expect(file.locator('img')).toBeVisible()
   await file.tap()

@@ -1,5 +1,6 @@
-import { expect, test, type Page } from '@playwright/test'
-import { server, signIn } from './session'
+import { choosePhoto, expect, signIn, test, untilKeptOffline, type Page } from './session'
+
+test.use({ serviceWorkers: 'allow' })
 
 const dialog = (page: Page) => page.getByRole('dialog').last()
 const item = (page: Page, name: string) => page.locator('.item', { hasText: name }).first()
@@ -25,11 +26,20 @@ async function sign(page: Page) {
   await expect(page.getByRole('button', { name: '重新签名' })).toBeVisible()
 }
 
-// They work on the same group.
-test.describe.configure({ mode: 'serial' })
+/** A second of the phone's time, which a busy machine stretches, and whatever it has begun to store by then. */
+const secondOf = (page: Page) =>
+  page.evaluate(async () => {
+    await new Promise((done) => setTimeout(done, 1000))
+    await new Promise<void>((done) => {
+      const opening = indexedDB.open('kalvio')
+      opening.onsuccess = () => {
+        opening.result.transaction('records').objectStore('records').count().onsuccess = () => done()
+        opening.result.close()
+      }
+    })
+  })
 
 test('whenever the app ends, the answers of a second before are there again', async ({ page, context }) => {
-  test.setTimeout(90_000)
   await signIn(page)
   const names = ['电机温度', '制动间隙', '绝缘电阻']
   let app = page
@@ -37,25 +47,29 @@ test('whenever the app ends, the answers of a second before are there again', as
   let possible = new Map(names.map((name) => [name, ['']]))
   for (let round = 1; round <= 6; round++) {
     await openGroup(app)
-    const entered: { name: string; value: string; at: number }[] = []
+    const entered: { name: string; value: string; isSure: boolean }[] = []
     for (const name of names) {
       const value = await item(app, name).locator('input').inputValue()
       expect(possible.get(name), `${name}, round ${round}`).toContain(value)
-      entered.push({ name, value, at: 0 })
+      entered.push({ name, value, isSure: true })
     }
     const end = Date.now() + 500 + Math.random() * 2000
     for (let count = 0; Date.now() < end; count++) {
       const name = names[count % names.length]!
       const value = `${round}.${count}`
       await item(app, name).locator('input').fill(value)
-      entered.push({ name, value, at: Date.now() })
+      const entry = { name, value, isSure: false }
+      entered.push(entry)
+      secondOf(app).then(
+        () => (entry.isSure = true),
+        () => {},
+      )
     }
-    const second = Date.now() - 1000
     await app.close()
     possible = new Map(
       names.map((name) => {
         const own = entered.filter((entry) => entry.name === name)
-        const sure = own.findLastIndex(({ at }) => at < second)
+        const sure = own.findLastIndex(({ isSure }) => isSure)
         return [name, own.slice(sure).map(({ value }) => value)]
       }),
     )
@@ -68,13 +82,11 @@ test('whenever the app ends, the answers of a second before are there again', as
 test('a group is filled in without a network, survives a closed app, and is submitted whole', async ({
   page,
   context,
+  server,
 }) => {
   await signIn(page)
   await openGroup(page)
-  await page.evaluate(async () => {
-    await navigator.serviceWorker.ready
-    while (!navigator.serviceWorker.controller) await new Promise((resolve) => setTimeout(resolve, 50))
-  })
+  await untilKeptOffline(page)
   await context.setOffline(true)
   await page.getByRole('button', { name: '本机构全部正常' }).tap()
   for (const [name, value] of [
@@ -85,9 +97,7 @@ test('a group is filled in without a network, survives a closed app, and is subm
     await item(page, name).locator('input').fill(value)
   }
   await item(page, '现场照片').getByRole('button', { name: '拍照' }).tap()
-  const picking = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: /从相册选择/ }).tap()
-  await (await picking).setFiles('public/icon-192.png')
+  await choosePhoto(page)
   await expect(page.getByRole('button', { name: '照片 1' })).toBeVisible()
   await sign(page)
   await expect(page.getByText('12 / 12')).toBeVisible()
@@ -114,14 +124,12 @@ test('a group is filled in without a network, survives a closed app, and is subm
   await expect(again.getByText('装备组提交成功（4/4）')).toBeVisible()
   await expect(item(again, '电机温度').locator('input')).toBeDisabled()
 
-  const token = await again.evaluate(() => JSON.parse(localStorage.getItem('kalvio_token')!) as string)
-  const headers = { Authorization: `Bearer ${token}`, 'X-Tenant-ID': 'TENANT-EAST' }
-  const read = async (path: string) =>
-    (await fetch(`${server}/api/v1/work-orders${path}`, { headers })).json()
-  const { items: orders } = await read('?search=JC-01 立式加工中心 月度点检&include_hierarchy_children=true')
+  const { items: orders } = await server.read(
+    'work-orders?search=JC-01 立式加工中心 月度点检&include_hierarchy_children=true',
+  )
   const { work_order_id } = orders.find((one: { is_completed?: boolean }) => one.is_completed)
-  const { items } = await read(`/${work_order_id}/checklist`)
+  const { items } = await server.read(`work-orders/${work_order_id}/checklist`)
   expect(items.find((one: { title: string }) => one.title === '制动间隙').result_value).toBe('0.9')
   // One photo and one signature, each once.
-  expect(await read(`/${work_order_id}/attachments`)).toHaveLength(2)
+  expect(await server.read(`work-orders/${work_order_id}/attachments`)).toHaveLength(2)
 })

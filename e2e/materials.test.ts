@@ -1,14 +1,13 @@
-import { expect, test } from '@playwright/test'
-import { signIn } from './session'
+import { expect, signIn, test, untilKeptOffline } from './session'
+
+test.use({ serviceWorkers: 'allow' })
 
 test('parts booked in a cellar wait on the phone and are sent from the profile', async ({
   page,
   context,
 }) => {
   await signIn(page)
-  await page.evaluate(async () => {
-    while (!navigator.serviceWorker.controller) await new Promise((resolve) => setTimeout(resolve, 50))
-  })
+  await untilKeptOffline(page)
   await page.locator('.pending .card', { hasText: 'JC-01 立式加工中心 月度联合点检' }).tap()
   await page.getByRole('button', { name: '统一领料' }).tap()
   const drawer = page.getByRole('dialog', { name: /领料/ })

@@ -1,28 +1,20 @@
-import { expect, test, type Page } from '@playwright/test'
-import { server, signIn } from './session'
-
-/** The technician's own notices, so that nobody else's test sees them. */
-async function notify(businessType: string): Promise<string> {
-  const reply = await fetch(`${server}/demo/notify`, {
-    method: 'POST',
-    body: JSON.stringify({ business_type: businessType, user: 'tech' }),
-  })
-  return ((await reply.json()) as { id: string }).id
-}
+import { expect, signIn, test, type Page } from './session'
 
 /** The socket has to stand before something is sent over it. */
 const online = (page: Page) =>
-  page.waitForEvent('websocket').then((socket) => socket.waitForEvent('framesent'))
-
-test.describe.configure({ mode: 'serial' })
+  page.waitForEvent('websocket').then(async (socket) => {
+    await socket.waitForEvent('framesent')
+    return socket
+  })
 
 test('a notice shows on home as a banner and above other screens, and leads to its screen', async ({
   page,
+  server,
 }) => {
   const connected = online(page)
   await signIn(page, 'tech')
   await connected
-  await notify('approval_submit')
+  await server.notify('approval_submit')
   const banner = page.locator('.top-notice')
   await expect(banner.getByText('审批', { exact: true })).toBeVisible()
   await banner.getByRole('button').first().tap()
@@ -31,7 +23,7 @@ test('a notice shows on home as a banner and above other screens, and leads to i
   await page.goBack()
   await page.getByRole('button', { name: '日历' }).tap()
   await expect(page.getByRole('heading', { name: '任务日历' })).toBeVisible()
-  await notify('system_notice')
+  await server.notify('system_notice')
   const overlay = page.getByRole('button', { name: /系统/ })
   await expect(overlay).toBeVisible()
   await overlay.tap()
@@ -47,29 +39,31 @@ const turn = (page: Page, state: 'hidden' | 'visible') =>
 
 test('an order that was assigned while the phone slept shows on return, over any screen, and opens', async ({
   page,
+  server,
 }) => {
   const connected = online(page)
   await signIn(page, 'tech')
-  await connected
+  const socket = await connected
   await page.getByRole('button', { name: '日历' }).tap()
   await expect(page.getByRole('heading', { name: '任务日历' })).toBeVisible()
   await turn(page, 'hidden')
-  await notify('work_order_assigned')
-  await page.waitForTimeout(300)
+  const arrival = socket.waitForEvent('framereceived')
+  await server.notify('work_order_assigned')
+  await arrival
   await turn(page, 'visible')
   await page.getByRole('button', { name: /您被分配了新工单/ }).tap()
   await expect(page.getByRole('dialog').getByRole('heading', { name: 'MG-01' })).toBeVisible()
 })
 
-test('a link waits for the right person', async ({ page }) => {
-  const id = await notify('work_order_assigned')
+test('a link waits for the right person', async ({ page, server }) => {
+  const id = await server.notify('work_order_assigned')
   await signIn(page, 'demo', `/app/open/landing/${id}`)
   await expect(page.getByText('账号不匹配')).toBeVisible()
   await expect(page).toHaveURL('/')
 })
 
-test('a link opens its notification after the sign-in', async ({ page }) => {
-  const id = await notify('approval_submit')
+test('a link opens its notification after the sign-in', async ({ page, server }) => {
+  const id = await server.notify('approval_submit')
   await signIn(page, 'tech', `/app/open/landing/${id}`)
   await expect(page.getByRole('heading', { name: '审批详情' })).toBeVisible()
 })

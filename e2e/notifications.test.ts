@@ -1,5 +1,4 @@
-import { expect, test } from '@playwright/test'
-import { signIn } from './session'
+import { expect, signIn, test } from './session'
 
 test('a notification leads to its place, and back to the same row', async ({ page }) => {
   await signIn(page)

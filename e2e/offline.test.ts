@@ -1,18 +1,12 @@
-import { expect, test, type Page } from '@playwright/test'
-import { signIn } from './session'
+import { expect, signIn, test, untilKeptOffline } from './session'
 
-/** The app's own files are on the phone then. */
-const isKept = (page: Page) =>
-  page.evaluate(async () => {
-    await navigator.serviceWorker.ready
-    while (!navigator.serviceWorker.controller) await new Promise((resolve) => setTimeout(resolve, 50))
-  })
+test.use({ serviceWorkers: 'allow' })
 
 test('opened once, the app starts without a network, also from a link', async ({ page, context }) => {
   const first = page.locator('[data-screen=login]')
   await page.goto('/')
   await expect(first).toBeVisible()
-  await isKept(page)
+  await untilKeptOffline(page)
   await context.setOffline(true)
   await page.reload()
   await expect(first).toBeVisible()
@@ -26,7 +20,7 @@ test('closed in a cellar, the app opens again for its user, who is checked when 
   context,
 }) => {
   await signIn(page)
-  await isKept(page)
+  await untilKeptOffline(page)
   await context.setOffline(true)
   await page.close()
   const again = await context.newPage()

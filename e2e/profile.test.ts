@@ -1,5 +1,4 @@
-import { expect, test, type Page } from '@playwright/test'
-import { signIn } from './session'
+import { expect, signIn, test, type Page } from './session'
 
 async function openProfile(page: Page) {
   await signIn(page)

@@ -1,4 +1,4 @@
-import { expect, test } from '@playwright/test'
+import { expect, test } from './session'
 
 test('a wrong password is told, the right one offers its tenants, and the session outlives a reload', async ({
   page,

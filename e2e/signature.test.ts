@@ -1,5 +1,4 @@
-import { expect, test, type Page } from '@playwright/test'
-import { signIn } from './session'
+import { expect, signIn, test, type Page } from './session'
 
 /** The pad stands sideways on the page: down the page is along the line of writing. */
 async function write(page: Page) {

@@ -1,5 +1,4 @@
-import { expect, test } from '@playwright/test'
-import { signIn } from './session'
+import { expect, signIn, test } from './session'
 
 test('a group of repairs is started, closed with its photos, and rated without a network', async ({
   page,

@@ -1,5 +1,4 @@
-import { expect, test } from '@playwright/test'
-import { signIn } from './session'
+import { expect, signIn, test } from './session'
 
 test('a star that is taken from an order leaves the workbench, and comes back with it', async ({ page }) => {
   await signIn(page)
