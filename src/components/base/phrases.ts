@@ -1,0 +1,20 @@
+import { getCurrentLocale } from '@/utils/i18n'
+
+/** Invisible, and the only place where `word-break: keep-all` breaks a Japanese line. */
+const mayBreak = '\u200B'
+let words: Intl.Segmenter | undefined
+
+function divide(element: HTMLElement): void {
+  if (getCurrentLocale() !== 'ja' || CSS.supports('word-break', 'auto-phrase')) return
+  words ??= new Intl.Segmenter('ja', { granularity: 'word' })
+  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) {
+    const node = texts.currentNode as Text
+    if (!node.data.includes(mayBreak)) {
+      node.data = [...words.segment(node.data)].map(({ segment }) => segment).join(mayBreak)
+    }
+  }
+}
+
+/** For short texts: Safari knows no Japanese phrases and would break a line inside a word. */
+export const vPhrases = { mounted: divide, updated: divide }
