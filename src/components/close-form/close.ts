@@ -1,6 +1,7 @@
 /** How an order or a group is closed: with a reason, a remark, and photos that follow the close. */
-import { ref } from 'vue'
+import { ref, type Ref } from 'vue'
 import { useBusy, type Busy } from '@/composables/screen/busy'
+import { useDraft } from '@/composables/writing/drafts'
 import { photosText, sendOrderPhotos } from '@/composables/writing/photos'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
@@ -44,13 +45,29 @@ export interface Closing<R> {
   failed: string
 }
 
-/** Closes something, sends its photos, and tells what became of both. `working` is what else it must not overlap. */
-export function useClosing({ busy, run }: Busy = useBusy()) {
+export const isStarted = ({ reason, remark, photos }: CloseEntry): boolean =>
+  Boolean(reason || remark.trim() || photos.length)
+
+/**
+ * Closes something, sends its photos, and tells what became of both. `working` is what else it must not overlap, `chosen`
+ * the orders of a group.
+ */
+export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]> = ref([])) {
   const entry = ref(emptyClose())
+  const draft = useDraft({
+    type: 'close',
+    read: () => ({ entry: entry.value, chosen: chosen.value }),
+    show(kept) {
+      entry.value = kept.entry
+      chosen.value = kept.chosen
+    },
+    isStarted: () => isStarted(entry.value),
+  })
   const write = useSureWrite<unknown>()
 
   async function send<R>(closing: Closing<R>): Promise<boolean> {
     const { photos } = entry.value
+    void draft.keep()
     let text: string
     try {
       // It may take long: one that is given up too soon is told as failed, and its photos are never sent.
@@ -63,6 +80,7 @@ export function useClosing({ busy, run }: Busy = useBusy()) {
       return false
     }
     const left = photosText(await sendOrderPhotos(closing.orders, photos))
+    void draft.drop()
     toast(left ? `${text} · ${left}` : text, left ? { duration: 4000 } : { icon: 'success' })
     return true
   }
@@ -70,6 +88,12 @@ export function useClosing({ busy, run }: Busy = useBusy()) {
   return {
     entry,
     busy,
+    open(id: string): void {
+      entry.value = emptyClose()
+      void draft.open(id)
+    },
+    /** Its user has closed the form: nothing of it stays. */
+    cancel: () => void draft.drop(),
     /** False when it isn't closed, undefined when something is missing or it is under way already. */
     async close<R>(closing: Closing<R>): Promise<boolean | undefined> {
       const problem = closeProblem(entry.value)

@@ -1,6 +1,6 @@
 /** A cost line of a work order: what its form holds, what is sent, and what there is to choose from. */
 import { useOptions } from '@/composables/reading/options'
-import { useSureWrite } from '@/composables/writing/sure-write'
+import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import { path } from '@/utils/server/address'
 import {
   addWorkOrderCostItem,
@@ -113,30 +113,33 @@ const readBefore = (orderId: string) =>
     throw error
   })
 
+export interface TriedCost extends Tried {
+  /** What was there when it was sent: an equal line among them is another one. Without it nothing was sent. */
+  before?: string[]
+}
+
 /**
  * Adds a line to an order, or changes the one that `item` names. One whose answer got lost is looked for before it is
  * sent again. `shown`: the order's lines, if they are known.
  */
-export function useCostWrite() {
-  const write = useSureWrite<unknown>()
-  /** What was there when it was sent: an equal line among them is another one. Null while nothing was sent. */
-  let before: Set<string> | null = null
+export function useCostWrite(tried: TriedCost = { unsure: {} }) {
+  const write = useSureWrite<unknown>(tried)
 
   return (orderId: string, entry: CostEntry, shown?: readonly CostLine[], item = '') => {
     const body = costBody(entry)
     return write(
       JSON.stringify([orderId, item, body]),
       async () => {
-        before = null
-        before = new Set((shown ?? (await readBefore(orderId))).map(lineId))
+        tried.before = undefined
+        tried.before = (shown ?? (await readBefore(orderId))).map(lineId)
         return item
           ? apiRequest(path`/api/v1/cost/work-orders/${orderId}/items/${item}`, { method: 'PUT', data: body })
           : addWorkOrderCostItem(orderId, body)
       },
       async () => {
-        const known = before
+        const known = tried.before
         if (!known) return undefined
-        const isIt = (line: CostLine) => (item ? lineId(line) === item : !known.has(lineId(line)))
+        const isIt = (line: CostLine) => (item ? lineId(line) === item : !known.includes(lineId(line)))
         return (await readCostLines(orderId)).find((line) => isIt(line) && isSameCost(line, body))
       },
     )

@@ -3,6 +3,7 @@ import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { known } from '@/composables/reading/known'
 import { useLoad } from '@/composables/reading/load'
+import { useDraft } from '@/composables/writing/drafts'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import type { Page } from '@/platform/pages'
 import { system } from '@/platform/system'
@@ -32,7 +33,7 @@ import {
 import { useLists, useTypeLists } from './lists'
 import { usePictures } from './pictures'
 import { emptyForm, formOf, isComponent, writeBody } from './record'
-import { useCreate, useLeaving } from './saving'
+import { useCreate, useLeaving, type TriedCreate } from './saving'
 
 /** Null: the user may not see them. */
 async function fetchFields(): Promise<FormField[] | null> {
@@ -45,6 +46,12 @@ async function fetchFields(): Promise<FormField[] | null> {
     throw error
   }
 }
+
+/** Only that is kept: what others change in the record meanwhile is theirs. */
+const changed = (now: object, before: Values): Values =>
+  Object.fromEntries(
+    Object.entries(now).filter(([name, value]) => JSON.stringify(value) !== JSON.stringify(before[name])),
+  )
 
 export interface FormOptions {
   /** Without one it is a new equipment. */
@@ -95,6 +102,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
     failure.value = record.error.value
     state.value = hasLists && (isNew || found) ? 'ready' : 'failed'
     untouched.value = content()
+    if (state.value === 'ready') await draft.open(id ?? 'new')
   }
 
   onScopeDispose(
@@ -134,7 +142,8 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
 
   const { busy, run } = useBusy()
   const isSaved = ref(false)
-  const create = useCreate()
+  const tried: TriedCreate = { unsure: {}, sent: {} }
+  const create = useCreate(tried)
   const sureUpdate = useSureWrite<unknown>()
   const leaving = useLeaving(page, readViewMode(returnTo))
 
@@ -146,12 +155,30 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
     return JSON.stringify(body) === sent || undefined
   }
 
+  const isUnsaved = computed(() => state.value === 'ready' && !isSaved.value && content() !== untouched.value)
+  const draft = useDraft({
+    type: 'equipment',
+    read() {
+      const [before, had] = JSON.parse(untouched.value || '[{},{}]') as [Values, Values]
+      return { form: changed(form, before), values: changed(values, had), tried }
+    },
+    show(kept) {
+      Object.assign(form, kept.form)
+      Object.assign(values, kept.values)
+      Object.assign(tried, kept.tried)
+    },
+    isStarted: () => isUnsaved.value,
+  })
+
   async function save(): Promise<boolean> {
     const body = bodyOf()
     try {
       if (isNew) {
-        const saved = await create(body)
+        const creating = create(body)
+        void draft.keep()
+        const saved = await creating
         isSaved.value = true
+        void draft.drop()
         void leaving.created({ ...body, ...saved } as Equipment)
       } else {
         const sent = JSON.stringify(body)
@@ -161,6 +188,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
           () => isUpdated(sent),
         )
         isSaved.value = true
+        void draft.drop()
         void leaving.updated()
       }
       return true
@@ -196,7 +224,8 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
     load,
     problem,
     busy,
-    isUnsaved: computed(() => state.value === 'ready' && !isSaved.value && content() !== untouched.value),
+    isUnsaved,
+    discard: () => void draft.drop(),
     /** The button stays busy until the screen has left: nobody creates it twice. */
     submit: () =>
       run(

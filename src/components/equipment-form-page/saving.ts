@@ -1,7 +1,7 @@
 /** Sends the form, and leads on from there. */
 import { confirm } from '@/composables/asking/confirm'
 import { backOr, untilOnTop } from '@/composables/screen/leave'
-import { useSureWrite } from '@/composables/writing/sure-write'
+import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { equipmentTitle } from '@/records/localized-record'
@@ -30,26 +30,30 @@ async function findCreated(body: Body, attempt: Attempt): Promise<Equipment | un
   return findArrived(records, body, ['name', 'category_id', 'asset_number'], attempt)
 }
 
+export interface TriedCreate extends Tried {
+  /** What was sent last. */
+  sent: Body
+}
+
 /** Creates it once, whatever the network does, with what was entered last. */
-export function useCreate() {
-  const write = useSureWrite<Equipment>()
-  let sent: Body = {}
+export function useCreate(tried: TriedCreate = { unsure: {}, sent: {} }) {
+  const write = useSureWrite<Equipment>(tried)
   let made: Equipment | undefined
 
   return async (body: Body): Promise<Equipment> => {
     // Another code is another equipment.
-    if (sent.equipment_id !== body.equipment_id) made = undefined
+    if (tried.sent.equipment_id !== body.equipment_id) made = undefined
     made ??= await write(
       String(body.equipment_id),
       () => {
-        sent = body
+        tried.sent = body
         return createEquipment(body)
       },
-      (attempt) => findCreated(sent, attempt),
+      (attempt) => findCreated(tried.sent, attempt),
     )
-    if (JSON.stringify(sent) !== JSON.stringify(body)) {
+    if (JSON.stringify(tried.sent) !== JSON.stringify(body)) {
       await updateEquipment(made.equipment_id, { ...body, equipment_id: undefined })
-      sent = body
+      tried.sent = body
     }
     return made
   }

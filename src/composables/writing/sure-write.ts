@@ -16,42 +16,48 @@ async function look<R>(question: () => Promise<R | undefined>): Promise<R | unde
   }
 }
 
+/** What nobody has answered, by its key. A form that is kept on the phone keeps it too: see `useDraft`. */
+export interface Tried {
+  unsure: Record<string, Attempt>
+}
+
 /**
  * For writes that aren't queued. One without an answer may have arrived: what it changes is read before it is sent
  * again, and while nobody answers that either, it isn't sent. `arrived` answers what to go on with when the change is
  * there, and undefined when it isn't. It gets the time in which the write was tried: see `findArrived`.
  */
-export function useSureWrite<R>() {
-  /** The writes that nobody answered. */
-  const unsure = new Map<string, Attempt>()
+export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
+  const forget = (key: string) => void delete tried.unsure[key]
 
   return async function write(
     key: string,
     send: () => Promise<R>,
     arrived: (attempt: Attempt) => Promise<R | undefined>,
   ): Promise<R> {
-    const earlier = unsure.get(key)
+    const earlier = tried.unsure[key]
     const attempt = newAttempt()
     if (earlier) {
       attempt.from = earlier.from
       const found = await look(() => arrived(earlier))
       if (found !== undefined) {
-        unsure.delete(key)
+        forget(key)
         return found
       }
     }
+    tried.unsure[key] = attempt
     try {
       const reply = await send()
-      unsure.delete(key)
+      forget(key)
       return reply
     } catch (error) {
-      const isUnsure = mayHaveArrived(error)
-      if (isUnsure) unsure.set(key, attempt)
-      // What is refused now may be refused because the earlier try has arrived after all.
-      else if (!earlier) throw error
+      // What is refused now may be refused because an earlier try has arrived after all.
+      if (!mayHaveArrived(error) && !earlier) {
+        forget(key)
+        throw error
+      }
       const found = await look(() => arrived(attempt)).catch(() => undefined)
       if (found === undefined) throw error
-      unsure.delete(key)
+      forget(key)
       return found
     }
   }

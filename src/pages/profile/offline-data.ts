@@ -42,6 +42,10 @@ export function describeRequest({ metadata }: Pick<OfflineRequest, 'metadata'>):
 export const describeWaiting = (entry: OfflineRequest): string =>
   describeRequest(entry) + (entry.retryCount && entry.error ? ` · ${entry.error}` : '')
 
+/** They come back by themselves in their forms: there is nothing to look for. */
+const comesBack = ({ type }: OfflineDraft) => ['cost', 'close', 'rating', 'equipment'].includes(type)
+const readDrafts = async () => (await OfflineStorage.getUnsyncedDrafts()).filter((draft) => !comesBack(draft))
+
 const isReport = ({ id }: Pick<OfflineDraft, 'id'>) => id.startsWith('repair_')
 
 /** "WO-7 - Crane 3 (12/20 16:25)"; a fault report has no order yet and goes by its summary. */
@@ -88,7 +92,7 @@ async function readDetails(): Promise<OfflineDetails> {
   try {
     const requests = await OfflineStorage.getPendingRequests()
     const refused = await OfflineStorage.getFailedRequests()
-    const drafts = await OfflineStorage.getUnsyncedDrafts()
+    const drafts = await readDrafts()
     const draftsAt = drafts.every(isReport) ? 'index' : 'workorders'
     const areReports = drafts.length > 0 && draftsAt === 'index'
     const draftsTip = areReports ? 'profile.offlineTipReports' : 'profile.offlineTipDrafts'
@@ -134,7 +138,7 @@ export function useOfflineData() {
       const waiting = await Promise.all([
         OfflineStorage.getPendingRequests(),
         OfflineStorage.getFailedRequests(),
-        OfflineStorage.getUnsyncedDrafts(),
+        readDrafts(),
       ])
       offlineCount.value = waiting.flat().length
       return true

@@ -6,9 +6,11 @@ import {
   readCostLines,
   useCostOptions,
   useCostWrite,
+  type TriedCost,
 } from '@/components/cost-form/cost'
 import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
+import { useDraft } from '@/composables/writing/drafts'
 import { toast } from '@/platform/toast'
 import { path } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
@@ -29,7 +31,18 @@ export function useCosts(orderId: string) {
   const isOpen = ref(false)
   const entry = ref(emptyCost())
   const { busy, run } = useBusy()
-  const write = useCostWrite()
+  const tried: TriedCost = { unsure: {} }
+  const write = useCostWrite(tried)
+  const isStarted = computed(() => JSON.stringify(entry.value) !== JSON.stringify(emptyCost()))
+  const draft = useDraft({
+    type: 'cost',
+    read: () => ({ entry: entry.value, tried }),
+    show(kept) {
+      entry.value = kept.entry
+      Object.assign(tried, kept.tried)
+    },
+    isStarted: () => isStarted.value,
+  })
   const options = useCostOptions()
 
   const lines = useLoad(async () => (await readCostLines(orderId).catch(noneWhenForbidden)) ?? [])
@@ -41,17 +54,24 @@ export function useCosts(orderId: string) {
   const load = async () => void (await Promise.all([lines.load(), summary.load()]))
   const renew = async () => void (await Promise.all([lines.renew(), summary.renew()]))
 
+  function close(): void {
+    isOpen.value = false
+    entry.value = emptyCost()
+    void draft.drop()
+  }
+
   async function send(): Promise<void> {
     try {
-      await write(orderId, entry.value, lines.value.value)
+      const writing = write(orderId, entry.value, lines.value.value)
+      void draft.keep()
+      await writing
     } catch (error) {
       writeLog('error', 'pages/workorder-detail', '添加费用失败:', error)
       toast(failureText(error, { server: true, fallback: t('addFailed') })!)
       return
     }
     toast(t('addSuccess'), { icon: 'success' })
-    isOpen.value = false
-    entry.value = emptyCost()
+    close()
     void renew()
   }
 
@@ -65,14 +85,16 @@ export function useCosts(orderId: string) {
     figures: computed(() =>
       sums.map((name) => ({ name, amount: Number(summary.value.value?.[`${name}_cost`]) || 0 })),
     ),
-    isStarted: computed(() => JSON.stringify(entry.value) !== JSON.stringify(emptyCost())),
+    isStarted,
     isComplete: computed(() => !costProblem(entry.value)),
     load,
     renew,
     open(): void {
       entry.value = emptyCost()
       isOpen.value = true
+      void draft.open(orderId)
     },
+    close,
     submit: () => run(send),
   }
 }

@@ -1,10 +1,11 @@
 /** The customer's stars for the service. */
 import { ref } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
+import { useDraft } from '@/composables/writing/drafts'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
 import { getWorkOrder, rateWorkOrder } from '@/utils/api'
-import { failureText } from '@/utils/server/failure'
+import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
@@ -18,7 +19,20 @@ export function useRating(shown: ShownOrder) {
   const { busy, run } = useBusy()
   const write = useSureWrite<Record<string, unknown> | null>()
 
+  const draft = useDraft({
+    type: 'rating',
+    read: () => ({ stars: stars.value, feedback: feedback.value }),
+    show(kept) {
+      stars.value = kept.stars
+      feedback.value = kept.feedback
+    },
+    isStarted: () => stars.value > 0,
+    typing: false,
+  })
+  void draft.open(shown.id)
+
   async function send(): Promise<void> {
+    void draft.keep()
     const body = { rating: stars.value, feedback: feedback.value || null }
     let reply: Record<string, unknown> | null
     try {
@@ -37,6 +51,8 @@ export function useRating(shown: ShownOrder) {
         ['already_rated', t('alreadyRated')],
       ] as const
       toast(failureText(error, { contains, server: true, fallback: t('ratingFailed') })!)
+      // What is refused stays in the form, and what leaves with it needn't come back.
+      if (isRefusal(statusOf(error))) void draft.drop()
       void shown.renew()
       return
     }
@@ -49,6 +65,7 @@ export function useRating(shown: ShownOrder) {
     touch('kalvio_workorders_refresh_version')
     stars.value = 0
     feedback.value = ''
+    void draft.drop()
     toast(t('ratingSuccess'), { icon: 'success' })
     // A reply from before the rating may still be on its way.
     void shown.renew()

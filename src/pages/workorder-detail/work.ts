@@ -1,6 +1,6 @@
 /** Starts, inspects and closes the order. */
 import { ref } from 'vue'
-import { emptyClose, useClosing } from '@/components/close-form/close'
+import { useClosing } from '@/components/close-form/close'
 import { openBatchInspection } from '@/composables/writing/batch'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
@@ -118,8 +118,12 @@ export function useWork(shown: ShownOrder, closed: () => void) {
       ),
     inspect: () => run(inspect),
     openClose(): void {
-      entry.value = emptyClose()
+      closing.open(shown.id)
       isClosing.value = true
+    },
+    cancelClose(): void {
+      isClosing.value = false
+      closing.cancel()
     },
     async submitClose(): Promise<void> {
       if (!(await close())) return

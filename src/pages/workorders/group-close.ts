@@ -1,6 +1,6 @@
 /** Starts and closes the orders of a group. */
 import { computed, shallowRef } from 'vue'
-import { emptyClose, useClosing } from '@/components/close-form/close'
+import { useClosing } from '@/components/close-form/close'
 import { runEach } from '@/composables/writing/batch'
 import { useBusy } from '@/composables/screen/busy'
 import { useTicks } from '@/composables/screen/ticks'
@@ -70,12 +70,21 @@ export function useGroupStart(changed: () => unknown) {
 
 export function useGroupClose(changed: () => unknown) {
   const group = shallowRef<HierarchyGroup | null>(null)
-  const closing = useClosing()
   const open = computed(() => (group.value ? childrenOf(group.value).filter(isOpen) : []))
   const ticks = useTicks(open, (order) => order.work_order_id)
+  const chosen = computed({
+    get: () => [...ticks.ids],
+    set(ids) {
+      ticks.none()
+      open.value.filter((order) => ids.includes(order.work_order_id)).forEach(ticks.toggle)
+    },
+  })
+  const closing = useClosing(undefined, chosen)
 
   function close(): void {
-    if (!closing.busy.value) group.value = null
+    if (closing.busy.value) return
+    group.value = null
+    closing.cancel()
   }
 
   async function countClosed(target: HierarchyGroup): Promise<number | undefined> {
@@ -116,9 +125,9 @@ export function useGroupClose(changed: () => unknown) {
     open,
     busy: closing.busy,
     show(target: HierarchyGroup): void {
-      closing.entry.value = emptyClose()
       ticks.none()
       preselected(target).forEach(ticks.toggle)
+      closing.open(target.hierarchy_group_id)
       group.value = target
     },
     close,

@@ -8,12 +8,14 @@ import {
   readCostLines,
   useCostOptions,
   useCostWrite,
+  type TriedCost,
   type CostLine,
 } from '@/components/cost-form/cost'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
 import { useLoad } from '@/composables/reading/load'
 import { useSureWrite } from '@/composables/writing/sure-write'
+import { useDraft } from '@/composables/writing/drafts'
 import { toast } from '@/platform/toast'
 import { childrenOf } from '@/records/orders'
 import type { HierarchyGroup, WorkOrder } from '@/types'
@@ -44,7 +46,8 @@ export function useGroupCosts() {
   const entry = ref(emptyCost())
   const editing = ref('')
   const working = useBusy()
-  const write = useCostWrite()
+  const tried: TriedCost = { unsure: {} }
+  const write = useCostWrite(tried)
   const removal = useSureWrite<unknown>()
   const options = useCostOptions()
   const orders = computed(() => (group.value ? childrenOf(group.value) : []))
@@ -79,14 +82,30 @@ export function useGroupCosts() {
   )
   const lines = computed(() => costs.value.value?.lines ?? [])
 
+  const isStarted = computed(
+    () => Boolean(target.value) && JSON.stringify(entry.value) !== JSON.stringify(emptyCost()),
+  )
+  const draft = useDraft({
+    type: 'cost',
+    read: () => ({ entry: entry.value, editing: editing.value, tried }),
+    show(kept) {
+      entry.value = kept.entry
+      editing.value = kept.editing ?? ''
+      Object.assign(tried, kept.tried)
+    },
+    isStarted: () => isStarted.value,
+  })
+
   function reset(): void {
     entry.value = emptyCost()
     editing.value = ''
   }
   function pick(order: WorkOrder | null): void {
     if (working.busy.value) return
+    if (target.value) void draft.drop()
     target.value = order
     reset()
+    if (order) void draft.open(order.work_order_id)
     void costs.load()
   }
 
@@ -112,9 +131,7 @@ export function useGroupCosts() {
     busy: working.busy,
     total: computed(() => lines.value.reduce((sum, line) => sum + lineAmount(line), 0)),
     isComplete: computed(() => !costProblem(entry.value)),
-    isStarted: computed(
-      () => Boolean(target.value) && JSON.stringify(entry.value) !== JSON.stringify(emptyCost()),
-    ),
+    isStarted,
 
     show(shown: HierarchyGroup): void {
       group.value = shown
@@ -122,7 +139,9 @@ export function useGroupCosts() {
       pick(null)
     },
     close(): void {
-      if (!working.busy.value) group.value = null
+      if (working.busy.value) return
+      group.value = null
+      void draft.drop()
     },
     pick,
     edit(line: CostLine): void {
@@ -136,12 +155,15 @@ export function useGroupCosts() {
       const isEdit = Boolean(editing.value)
       await working.run(async () => {
         try {
-          await write(id!, entry.value, costs.value.value?.lines, editing.value)
+          const writing = write(id!, entry.value, costs.value.value?.lines, editing.value)
+          void draft.keep()
+          await writing
         } catch (error) {
           return tellFailure(error, id!, isEdit ? 'editFailed' : 'addFailed')
         }
         toast(t(isEdit ? 'editSuccess' : 'addSuccess'), { icon: 'success' })
         reset()
+        void draft.drop()
         await renew(id!)
       })
     },
