@@ -1,9 +1,8 @@
 /** The report on the screen, and those that wait on this phone: until the server has them, or their user deletes them. */
-import { computed, onScopeDispose, reactive, shallowRef, watch } from 'vue'
-import { usePause } from '@/composables/reading/pause'
+import { computed, reactive, shallowRef } from 'vue'
+import { storeDraft, useKeeping } from '@/composables/writing/drafts'
 import type { Equipment, OfflineDraft, Owner } from '@/types'
 import { isRefusal, statusOf } from '@/utils/server/failure'
-import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner, isAtWork } from '@/utils/session/owner'
 import {
@@ -50,20 +49,13 @@ const entryOf = (report: RepairReport, draft?: OfflineDraft): ReportEntry =>
 
 async function store(entry: ReportEntry): Promise<void> {
   const { id, owner, report } = entry
-  if (entry.isOver) return
-  try {
-    if (isStarted(report)) await OfflineStorage.changeDraft(type, id, () => report, owner)
-    else if (entry.isStored) await OfflineStorage.deleteDraft(id, owner)
-    entry.isStored = isStarted(report)
-  } catch (error) {
-    writeLog('warn', 'components/quick-repair-drawer', '[QuickRepairDrawer] not kept:', error)
-    entry.isStored = false
-  }
+  if (entry.isOver || !(entry.isStored || isStarted(report))) return
+  entry.isStored = await storeDraft(type, { id, owner }, isStarted(report) ? report : null)
 }
 
 async function forget(entry: ReportEntry): Promise<void> {
   entry.isOver = true
-  await OfflineStorage.deleteDraft(entry.id, entry.owner).catch(() => {})
+  await storeDraft(type, entry, null)
 }
 
 export function useReportForm() {
@@ -73,10 +65,10 @@ export function useReportForm() {
     drafts.value.filter(({ id }) => id !== entry.value.id && !onTheirWay.has(id)),
   )
 
-  const keepNow = () => (pause.waiting.value ? store(entry.value) : undefined)
-  onScopeDispose(() => void keepNow())
-  const pause = usePause(() => store(entry.value))
-  watch(() => entry.value.report, pause.begin, { deep: true })
+  const { keepNow } = useKeeping(
+    () => entry.value.report,
+    () => store(entry.value),
+  )
 
   async function show(next: ReportEntry): Promise<void> {
     const kept = keepNow()

@@ -1,12 +1,11 @@
 /** What a fault report holds, and how it becomes a work order: once, whatever happens on the way. */
-import { nameOf } from '@/platform/files'
-import type { Attachment, Attempt, Equipment, LocalFile, WorkOrder } from '@/types'
+import type { Attempt, Equipment, LocalFile, WorkOrder } from '@/types'
 import { createWorkOrder, getWorkOrderAttachments, getWorkOrders, uploadWorkOrderFile } from '@/utils/api'
-import { isRefusal, kindOf, statusOf } from '@/utils/server/failure'
+import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
-import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
 import { findArrived } from '@/utils/offline/arrival'
+import { findFile, sendEach } from '@/utils/offline/replay'
 import { attemptAfter, grace, newAttempt, timeLeft } from '@/utils/offline/requests'
 import { firstText, readList } from '@/utils/server/replies'
 import { within } from '@/utils/within'
@@ -22,8 +21,6 @@ export interface RepairReport {
   tried?: { body: OrderBody; attempt: Attempt }
   /** The order that the server made of it; what is left are photos. */
   workOrderId?: string
-  /** The names of those that it has already. */
-  sentPhotos?: string[]
 }
 
 type OrderBody = Record<'equipment_id' | 'title' | 'description' | 'priority' | 'type', string>
@@ -123,38 +120,22 @@ export async function sendReport(report: RepairReport, steps: SendSteps): Promis
   return { workOrderId, result, missingPhotos: await sendPhotos(workOrderId, report, isResumed, steps) }
 }
 
-const attachmentName = (file: Attachment) => firstText(file, ['filename', 'file_name'])
-
-/** Whether the server has a photo to which it didn't answer: one more of that name than it has confirmed. */
-async function hasPhoto(workOrderId: string, photo: LocalFile, sent: readonly string[]): Promise<boolean> {
-  const listed = await orNothing(getWorkOrderAttachments(workOrderId))
-  const files = readList<Attachment>(listed)
-  const isNamed = (name: string) => name === nameOf(photo)
-  return files.map(attachmentName).filter(isNamed).length > sent.filter(isNamed).length
-}
-
-/** One after another. What is refused, or gone from the phone, is left out; without an answer the rest waits. */
+/** What is refused, or gone from the phone, is left out and counted; without an answer the rest waits. */
 async function sendPhotos(
   workOrderId: string,
-  { photos, sentPhotos = [] }: RepairReport,
+  { photos }: RepairReport,
   isResumed: boolean,
   { note }: SendSteps,
 ): Promise<number> {
-  const sent = [...sentPhotos]
-  let missing = 0
-  for (const [at, photo] of photos.entries()) {
-    try {
-      // oxlint-disable no-await-in-loop -- together they would be too much for a weak network
-      const isThere = at === 0 && isResumed && (await hasPhoto(workOrderId, photo, sent))
+  // Of the first one only the answer may have got lost.
+  const asks = isResumed && photos.length > 0
+  const listed = asks ? await orNothing(within(lookPatience, getWorkOrderAttachments(workOrderId))) : []
+  return sendEach(
+    photos,
+    async (photo) => {
+      const isThere = photo === photos[0] && findFile(listed, photo)
       if (!isThere) await uploadWorkOrderFile(workOrderId, photo, 'photo')
-      sent.push(nameOf(photo))
-    } catch (error) {
-      writeLog('warn', 'components/quick-repair-drawer', '[QuickRepairDrawer] 报修照片上传失败:', error)
-      if (!isRefusal(statusOf(error)) && kindOf(error) !== 'unavailable') throw error
-      missing++
-    }
-    await note({ photos: photos.slice(at + 1), sentPhotos: [...sent] })
-    // oxlint-enable no-await-in-loop
-  }
-  return missing
+    },
+    (left) => note({ photos: left }),
+  )
 }

@@ -1,8 +1,7 @@
 /** The finding that is being written, for the order at which it was begun: on the phone until it is recorded. */
-import { onScopeDispose, reactive, shallowRef, watch } from 'vue'
-import { usePause } from '@/composables/reading/pause'
+import { reactive, shallowRef } from 'vue'
+import { storeDraft, useKeeping } from '@/composables/writing/drafts'
 import type { WorkOrder } from '@/types'
-import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner } from '@/utils/session/owner'
 import { emptyFinding, isStarted, type NewFinding } from './finding'
@@ -20,23 +19,13 @@ export function useBegunFinding() {
   const known = new Map<string, Begun>()
   const current = shallowRef<Begun>()
 
-  const log = (error: unknown) =>
-    writeLog('warn', 'pages/inspection', '[Inspection] finding not kept:', error)
-  const forget = (begun: Begun) => OfflineStorage.deleteDraft(idOf(begun), owner).catch(log)
-
+  const store = (begun: Begun, held: Begun | null) => storeDraft('finding', { id: idOf(begun), owner }, held)
   async function keep(begun = current.value): Promise<void> {
-    if (!begun) return
-    if (!isStarted(begun.finding)) await forget(begun)
-    else await OfflineStorage.changeDraft('finding', idOf(begun), () => begun, owner).catch(log)
+    if (begun) await store(begun, isStarted(begun.finding) ? begun : null)
   }
-
-  const keepNow = () => pause.waiting.value && pause.skip()
-  onScopeDispose(keepNow)
-  const pause = usePause(() => keep())
-  watch(
+  const { keepNow, cancel } = useKeeping(
     () => current.value?.finding,
-    (now, before) => now === before && pause.begin(),
-    { deep: true },
+    () => keep(),
   )
 
   return {
@@ -44,7 +33,7 @@ export function useBegunFinding() {
     keepNow,
 
     async open(workOrder: WorkOrder): Promise<void> {
-      keepNow()
+      void keepNow()
       const begun: Begun = { workOrder, finding: reactive(emptyFinding()) }
       const id = idOf(begun)
       if (!known.has(id)) {
@@ -57,8 +46,8 @@ export function useBegunFinding() {
 
     /** It waits among the unsent writes now: here it would be entered a second time. */
     handOver(begun: Begun): void {
-      pause.cancel()
-      void forget(begun)
+      cancel()
+      void store(begun, null)
     },
     /** The server won't have it as it is. */
     takeBack: keep,
