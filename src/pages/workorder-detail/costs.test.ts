@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { addWorkOrderCostItem, apiRequest, getWorkOrderCostItems } from '@/utils/api'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { useCosts } from './costs'
 
 vi.mock('@/platform/toast', () => ({ toast: vi.fn() }))
@@ -59,4 +60,30 @@ it('has none for who may not see them, and asks for no retry', async () => {
   const shown = costs()
   await shown.load()
   expect([shown.lines.value.value, shown.failed.value]).toEqual([[], false])
+})
+
+it('books a cost once, also when the phone closed the app before anybody answered', async () => {
+  const lines: Record<string, unknown>[] = []
+  const silence = new Error('no answer')
+  vi.mocked(getWorkOrderCostItems).mockImplementation(async () => ({ items: [...lines] }))
+  vi.mocked(addWorkOrderCostItem).mockImplementation(async (_id, body) => {
+    lines.push({ ...body, id: 'COST-9' })
+    throw silence
+  })
+  const scope = effectScope()
+  const shown = scope.run(() => useCosts('WO-1'))!
+  await shown.load()
+  shown.open()
+  await vi.waitFor(() => OfflineStorage.getDraft('cost_WO-1'))
+  fill(shown)
+  vi.mocked(getWorkOrderCostItems).mockRejectedValueOnce(silence)
+  await shown.submit()
+  scope.stop()
+
+  const again = costs()
+  again.open()
+  await vi.waitFor(() => expect(again.entry.value.unit_price).toBe('50'))
+  await again.submit()
+  expect([again.isOpen.value, lines.length]).toEqual([false, 1])
+  expect(await OfflineStorage.getDraft('cost_WO-1')).toBeNull()
 })
