@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { endWatcher } from './scroll-end'
 import { filterOptions } from './select-options'
-import { readNumber, stepped, within } from './stepper'
+import { stepped } from './stepper'
 
 it('finds options by what they are searched in, in any case', () => {
   const options = [
@@ -26,11 +26,6 @@ it.each([
   [1, -1, { min: 1 }, 1],
 ] as const)('steps from %s by %i', (value, direction, rules, result) => {
   expect(stepped(value, direction, rules)).toBe(result)
-})
-
-it('reads typed numbers without losing a zero or taking words for numbers', () => {
-  expect([' 0 ', '1,5', '', 'x', '1e999'].map(readNumber)).toEqual([0, 1.5, null, null, null])
-  expect(within(-3, {})).toBe(0)
 })
 
 it('tells the end of a list once, until it is scrolled or grows', () => {

@@ -9,7 +9,7 @@ export interface StepperRules {
 /** 0.1 + 0.2 is 0.3 here. */
 const tidy = (value: number): number => Number(value.toFixed(6))
 
-export function within(value: number, { min = 0, max = Infinity }: StepperRules): number {
+function within(value: number, { min = 0, max = Infinity }: StepperRules): number {
   return tidy(Math.min(Math.max(value, min), max))
 }
 
@@ -17,11 +17,4 @@ export function stepped(value: number | null, direction: 1 | -1, rules: StepperR
   const { step = 1, start = 1 } = rules
   if (value === null) return within(direction > 0 ? start : 0, rules)
   return within(value + direction * step, rules)
-}
-
-/** What was typed as a number; null for an empty or unreadable text. A comma may part the decimals. */
-export function readNumber(text: string): number | null {
-  const plain = text.trim().replace(',', '.')
-  const value = Number(plain)
-  return plain && Number.isFinite(value) ? value : null
 }

@@ -11,6 +11,7 @@ import {
 } from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { todayYmd } from '@/utils/text/format'
+import { typedNumber } from '@/utils/text/typed-number'
 import { buildOptions } from '@/utils/text/options'
 import { readList } from '@/utils/server/replies'
 import type { costType } from '@/vocabulary/order-forms'
@@ -35,7 +36,8 @@ export interface CostEntry {
   labor_rate_id: string
   supplier_id: string
   description: string
-  quantity: number | null
+  /** As typed. */
+  quantity: string
   unit_price: string
   receipt_no: string
   cost_date: string
@@ -46,7 +48,7 @@ export const emptyCost = (): CostEntry => ({
   labor_rate_id: '',
   supplier_id: '',
   description: '',
-  quantity: 1,
+  quantity: '1',
   unit_price: '',
   receipt_no: '',
   cost_date: todayYmd(),
@@ -60,7 +62,7 @@ export const costEntryOf = (line: CostLine): CostEntry => ({
   labor_rate_id: line.labor_rate_id || '',
   supplier_id: line.supplier_id || '',
   description: line.description || '',
-  quantity: Number(line.quantity ?? 1),
+  quantity: String(line.quantity ?? 1),
   unit_price: String(line.unit_price ?? 0),
   receipt_no: line.receipt_no || '',
   cost_date: line.cost_date || todayYmd(),
@@ -69,20 +71,15 @@ export const costEntryOf = (line: CostLine): CostEntry => ({
 /** The text key of what is missing; null when nothing is. */
 export function costProblem({ cost_type, quantity, unit_price }: CostEntry): string | null {
   if (!cost_type) return 'workorderDetail.costSection.typeMissing'
-  if (!(Number(quantity) > 0)) return 'workorderDetail.costSection.quantityInvalid'
-  return Number(unit_price) > 0 ? null : 'workorderDetail.costSection.unitPriceInvalid'
-}
-
-export function costAmount({ quantity, unit_price }: CostEntry): number {
-  const amount = Number(quantity) * Number(unit_price)
-  return Number.isFinite(amount) ? amount : 0
+  if (!(typedNumber(quantity) > 0)) return 'workorderDetail.costSection.quantityInvalid'
+  return typedNumber(unit_price) > 0 ? null : 'workorderDetail.costSection.unitPriceInvalid'
 }
 
 export const costBody = (entry: CostEntry) => ({
   cost_type: entry.cost_type,
   description: entry.description.trim(),
-  quantity: Number(entry.quantity),
-  unit_price: Number(entry.unit_price),
+  quantity: typedNumber(entry.quantity),
+  unit_price: typedNumber(entry.unit_price),
   labor_rate_id: entry.labor_rate_id || undefined,
   supplier_id: entry.supplier_id || undefined,
   receipt_no: entry.receipt_no.trim(),

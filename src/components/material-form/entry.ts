@@ -1,5 +1,6 @@
 /** What is being entered, and what the server gets of it. */
 import type { SparePartOption } from '@/types'
+import { typedNumber } from '@/utils/text/typed-number'
 
 export interface MaterialEntry {
   category_id: string
@@ -7,7 +8,8 @@ export interface MaterialEntry {
   storage_location_id: string
   /** The quotation line in whose place the part is booked. */
   replace_quotation_item_id: string
-  quantity: number | null
+  /** As typed. */
+  quantity: string
   unit_cost: number
   batch_no: string
   notes: string
@@ -20,7 +22,7 @@ export const emptyEntry = (): MaterialEntry => ({
   part: null,
   storage_location_id: '',
   replace_quotation_item_id: '',
-  quantity: 1,
+  quantity: '1',
   unit_cost: 0,
   batch_no: '',
   notes: '',
@@ -28,7 +30,7 @@ export const emptyEntry = (): MaterialEntry => ({
 })
 
 export const isComplete = ({ part, storage_location_id, quantity }: MaterialEntry): boolean =>
-  Boolean(part && storage_location_id && quantity && quantity >= 1)
+  Boolean(part && storage_location_id && typedNumber(quantity) >= 1)
 
 /** Something was entered that would be missed. */
 export const isStarted = ({ part, batch_no, notes }: MaterialEntry): boolean =>
@@ -36,7 +38,7 @@ export const isStarted = ({ part, batch_no, notes }: MaterialEntry): boolean =>
 
 /** The stock that is too low for the entry, else null. It warns and doesn't block. */
 export function shortStock({ part, quantity }: MaterialEntry): number | null {
-  return part && (quantity ?? 0) > part.quantity ? part.quantity : null
+  return part && typedNumber(quantity) > part.quantity ? part.quantity : null
 }
 
 export interface BodyOptions {
@@ -51,7 +53,8 @@ export function materialBody(
   entry: MaterialEntry,
   { notes = '', replacedInItems = false }: BodyOptions = {},
 ): Record<string, unknown> {
-  const { storage_location_id, quantity, unit_cost, batch_no, allow_adjust } = entry
+  const { storage_location_id, unit_cost, batch_no, allow_adjust } = entry
+  const quantity = typedNumber(entry.quantity)
   const part_id = entry.part?.spare_part_id ?? ''
   const replaced = entry.replace_quotation_item_id && {
     replace_quotation_item_id: entry.replace_quotation_item_id,

@@ -224,7 +224,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
       body,
       type: 'material',
       workOrderId: id,
-      meta: { partName: entry.part?.name ?? '', quantity: entry.quantity, ...meta(entry, location) },
+      meta: { partName: entry.part?.name ?? '', quantity: body.quantity, ...meta(entry, location) },
       fields: ['part_id', 'quantity', 'batch_no', 'storage_location_id', 'notes'],
     }).catch((error: unknown) => {
       writeLog('error', 'components/material-form', '[Materials] neither sent nor kept:', error)

@@ -92,13 +92,13 @@ describe('an entry', () => {
     expect(materialBody(replacing, { replacedInItems: true }).items).toEqual([{ ...line, ...replaced }])
   })
   it('warns of a short stock, which keeps nobody from sending', () => {
-    expect([5, 6, null].map((quantity) => shortStock({ ...entry, quantity }))).toEqual([null, 5, null])
-    expect([0, 0.5, null, 1, 999].map((quantity) => isComplete({ ...entry, quantity }))).toEqual([
+    expect(['5', '6', ''].map((quantity) => shortStock({ ...entry, quantity }))).toEqual([null, 5, null])
+    expect(['0', '0.5', '', '1', '1,200'].map((quantity) => isComplete({ ...entry, quantity }))).toEqual([
       false,
       false,
       false,
       true,
-      true,
+      false,
     ])
   })
 })

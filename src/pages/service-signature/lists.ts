@@ -1,10 +1,11 @@
 /** What waits for a signature, and what was signed. */
-import { reactive } from 'vue'
+import { ref } from 'vue'
 import { useOptions } from '@/composables/reading/options'
 import { usePagedList } from '@/composables/reading/paged-list'
 import { getPendingSignatures, getSignatures, getUserOptions } from '@/utils/api'
 import { getStoredUserId, storedUser } from '@/utils/session/current-user'
 import type { PendingSignatureGroup, ServiceSignatureRecord } from '@/utils/server/endpoints/signatures'
+import { emptyPeriod, type Period } from '@/components/period-sheet/period'
 import { daysAgoYmd, todayYmd } from '@/utils/text/format'
 import { buildOptions } from '@/utils/text/options'
 import { readList } from '@/utils/server/replies'
@@ -32,24 +33,18 @@ function seesOwnOnly(): boolean {
   return isTechnician(role) || (Array.isArray(roles) && roles.some((one) => isTechnician(one?.code)))
 }
 
-const lastMonth = () => ({ date_from: daysAgoYmd(30), date_to: todayYmd(), customer_id: '' })
+export const lastMonth = (): Period => ({ ...emptyPeriod(), from: daysAgoYmd(30), to: todayYmd() })
 
 /** `ownOnly`: the screen was opened for one technician. */
 export function useSigned(ownOnly: boolean) {
-  const filter = reactive(lastMonth())
+  const period = ref(lastMonth())
   const list = usePagedList<ServiceSignatureRecord>({
     id: ({ signature_id }) => signature_id,
     load: async () => {
       const technician_id = ownOnly || seesOwnOnly() ? (getStoredUserId() ?? '') : ''
-      return { rows: await getSignatures({ ...filter, technician_id }), more: false }
+      const { from: date_from, to: date_to, choice: customer_id } = period.value
+      return { rows: await getSignatures({ date_from, date_to, customer_id, technician_id }), more: false }
     },
   })
-  return {
-    filter,
-    list,
-    reset(): void {
-      Object.assign(filter, lastMonth())
-      void list.load()
-    },
-  }
+  return { period, list }
 }
