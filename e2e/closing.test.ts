@@ -1,0 +1,45 @@
+import { choosePhoto, expect, signIn, test, type Page } from './session'
+
+async function openClosing(page: Page) {
+  await page.getByRole('navigation').getByText('任务').tap()
+  await page.locator('[data-screen=workorders] .card').filter({ hasText: '进行中' }).first().tap()
+  const order = page.locator('[data-screen=workorder-detail]')
+  await order.getByRole('button', { name: /^关闭(工单)?$/ }).tap()
+  return page.getByRole('dialog', { name: '关闭工单' })
+}
+
+test('a close survives the end of the session, and its photo arrives once though the answer got lost', async ({
+  page,
+  server,
+}) => {
+  await signIn(page)
+  const form = await openClosing(page)
+  await form.getByRole('radio', { name: '处理完成' }).tap()
+  await form.getByRole('textbox').fill('换了接触器')
+  await form.getByRole('button', { name: '选择照片' }).tap()
+  await choosePhoto(page)
+  await expect(form.getByRole('button', { name: '选择照片 1' })).toBeVisible()
+  await server.fail('/close', { status: 401 })
+  const asked = page.waitForRequest(/\/close$/)
+  await form.getByRole('button', { name: '确认' }).tap()
+  const id = /work-orders\/([^/]+)/.exec((await asked).url())![1]
+  await expect(page.getByLabel('用户名')).toBeVisible()
+
+  await signIn(page)
+  await openClosing(page)
+  await expect(form.getByRole('textbox')).toHaveValue('换了接触器')
+  await expect(form.getByRole('button', { name: '选择照片 1' })).toBeVisible()
+  const files = `work-orders/${id}/attachments`
+  const before = (await server.read(files)).length
+  await server.fail('/attachments', { method: 'POST', lost: true })
+  await form.getByRole('button', { name: '确认' }).tap()
+  await expect(page.getByText('1 张照片待上传')).toBeVisible()
+
+  await page.getByRole('button', { name: '稍后评价' }).tap()
+  await page.goBack()
+  await page.getByRole('navigation').getByText('我的').tap()
+  await page.getByRole('button', { name: /离线数据/ }).tap()
+  await page.getByRole('button', { name: '立即同步' }).tap()
+  await expect(page.getByText('成功1 失败0')).toBeVisible()
+  expect(await server.read(files)).toHaveLength(before + 1)
+})
