@@ -24,12 +24,16 @@ const press = (key: string, target = dialog()) =>
 const host = () => mount(ConfirmHost, { attachTo: document.body })
 
 it('keeps a question open while its action runs, and after it failed', async () => {
+  await setLocale('zh-CN')
   host()
   let finish = (_: boolean) => {}
   const run = vi.fn(() => new Promise<boolean>((resolve) => (finish = resolve)))
   const answer = confirm({ title: 'Close?', ok: 'Yes', input: { required: true }, run })
   await nextTick()
-  expect(button('Yes').disabled).toBe(true)
+  // A tap too early says what is missing.
+  button('Yes').click()
+  await vi.waitFor(() => expect(inBody('[role=alert]')).not.toBeNull())
+  expect(run).not.toHaveBeenCalled()
 
   const text = inBody('textarea') as HTMLTextAreaElement
   text.value = ' worn '
