@@ -63,12 +63,12 @@ export async function measureScreens({ browser, address }: Demo): Promise<Result
     const bareAddress = await serveBarePage(name, await page.evaluate<string>('styles()'), first, second)
     const bare = await open(await newPhone(browser), bareAddress)
 
-    const most = { most: 100 }
+    const target = { times: 1.5 }
     const steps: Result[] = [
-      { what: `Home → ${name}, first time`, unit: 'ms', app: [], bare: [], target: most },
-      { what: `Back to home`, unit: 'ms', app: [], bare: [], target: most },
-      { what: `Home → ${name}, again`, unit: 'ms', app: [], bare: [], target: most },
-      { what: `Back to home`, unit: 'ms', app: [], bare: [], target: most },
+      { what: `Home → ${name}, first time`, unit: 'ms', app: [], bare: [], target },
+      { what: `Back to home`, unit: 'ms', app: [], bare: [], target },
+      { what: `Home → ${name}, again`, unit: 'ms', app: [], bare: [], target },
+      { what: `Back to home`, unit: 'ms', app: [], bare: [], target },
     ]
     for (let round = 0; round < rounds; round++) {
       const times = { app: await travel(page, address), bare: await travel(bare.page, bareAddress) }
