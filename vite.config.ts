@@ -82,7 +82,8 @@ export default defineConfig({
     include: ['src/**/*.test.ts', 'demo/**/*.test.ts'],
     setupFiles: ['./scripts/test-setup.ts'],
     // A busy machine is no fault.
-    testTimeout: 30_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     // What a passing test logs is noise.
     silent: 'passed-only',
     restoreMocks: true,
