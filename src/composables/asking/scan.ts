@@ -29,6 +29,29 @@ export const partScanTexts = (source: SourceSheetTexts): ScanTexts => ({
   },
 })
 
+/** Texts for any label that the camera or a picture shows. */
+export function labelScanTexts(): ScanTexts {
+  const t = (key: string) => translate(`inspection.${key}`)
+  return {
+    empty: t('noValidContent'),
+    failed: t('scanFailed'),
+    picture: {
+      source: {
+        title: t('barcodeTitle'),
+        hint: t('barcodeSubtitle'),
+        camera: t('cameraScan'),
+        cameraHint: t('cameraScanDesc'),
+        album: t('albumSelect'),
+        albumHint: t('albumSelectDesc'),
+        cancel: translate('common.cancel'),
+      },
+      busy: t('ocrProcessing'),
+      empty: t('noBarcodeFound'),
+      failed: t('recognitionFailedRetry'),
+    },
+  }
+}
+
 /** The code, trimmed; null when the user backed out or was told why there is none. */
 export async function scanCode({ empty, failed, picture }: ScanTexts): Promise<string | null> {
   const from = picture ? await chooseSource(picture.source) : 'camera'

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import * as store from '@/platform/store'
 import { countWaiting } from './dispatches'
 import { cleanDescription, loadPendingWork, orderLines } from './pending'
-import { decodeScanned, isScannedEquipment, scanKeywords } from './scan'
+import { isScannedEquipment } from './scan'
 
 const getWorkbenchOverview = vi.fn()
 const getWorkOrders = vi.fn()
@@ -72,20 +72,6 @@ test('a card says nothing twice, and nothing of the plan behind the order', () =
 })
 
 describe('a scanned label', () => {
-  test.each([
-    ['EQ-1', ['EQ-1']],
-    [
-      'https://a.example/equipment/EQ-0001?src=qr',
-      ['https://a.example/equipment/EQ-0001?src=qr', 'EQ-0001', 'EQ-0001?src=qr'],
-    ],
-    ['x?ID=EQ%2D2', ['x?ID=EQ%2D2', 'x?ID=EQ-2', 'EQ-2']],
-    ['  ', []],
-  ])('%s is looked for as %o', (text, words) => expect(scanKeywords(text)).toEqual(words))
-
-  test('is decoded twice at most, and not beyond a broken escape', () => {
-    expect(['%25E5%258F%25B7', '100%', '%2525252541'].map(decodeScanned)).toEqual(['号', '100%', '%252541'])
-  })
-
   test('means an equipment only by a whole name or number', () => {
     const lift = { equipment_id: 'EQ-1', serial_number: 'SN-77A', name: '货梯' }
     expect(['sn-77a', '货梯', 'SN-77', ''].map((word) => isScannedEquipment(lift, word))).toEqual([

@@ -6,10 +6,20 @@ const rows = [{ id: 'EQ-1', name: 'Crane' }, { id: 'EQ-12', name: '' }, { id: nu
   name?: string
 }[]
 
-it('matches codes exactly in any case, or as a part of the text', () => {
+it('matches codes exactly in any case', () => {
   expect(matchExact(rows, ' eq-12 ', ['id'])).toEqual([rows[1]])
   expect(matchExact(rows, 'crane', ['id', 'name'])).toEqual([rows[0]])
   expect(matchExact(rows, ' ', ['id', 'name'])).toEqual([])
-  expect(matchContained(rows, 'see EQ-12', 'id')).toEqual([rows[0], rows[1]])
-  expect(matchContained(rows, 'eq-12', 'id')).toEqual([])
+})
+
+it.each([
+  ['see EQ-12', 'EQ-12'],
+  ['EQ-1/EQ-12', 'EQ-12'],
+  ['设备EQ-1号', 'EQ-1'],
+  ['EQ-13, EQ-1', 'EQ-1'],
+  ['EQ-1-MOTOR', undefined],
+  ['XEQ-1', undefined],
+  ['eq-12', undefined],
+])('finds in "%s" the longest code that stands there whole: %s', (text, id) => {
+  expect(matchContained(rows, text, 'id')?.id).toBe(id)
 })

@@ -11,14 +11,28 @@ export function matchExact<T extends object>(
   return rows.filter((row) => fields.some((field) => asText(row[field], true).toLowerCase() === wanted))
 }
 
-/** Rows whose field stands somewhere inside the text, case counting. Rows without a value match nothing. */
+const goesOn = /[a-z\d-]/i
+
+/** Whether the code stands somewhere in the text, and not only as a part of a longer one. Case counts. */
+export function standsWhole(text: string, code: string): boolean {
+  if (!code) return false
+  for (let at = text.indexOf(code); at >= 0; at = text.indexOf(code, at + 1)) {
+    if (!goesOn.test(text.charAt(at - 1)) && !goesOn.test(text.charAt(at + code.length))) return true
+  }
+  return false
+}
+
+/** The row whose code stands whole in the text; of several the one with the longest. */
 export function matchContained<T extends object>(
   rows: readonly T[],
   text: string,
   field: keyof T & string,
-): T[] {
-  return rows.filter((row) => {
-    const value = asText(row[field], true)
-    return value !== '' && text.includes(value)
-  })
+): T | undefined {
+  const codeOf = (row: T) => asText(row[field], true)
+  return rows
+    .filter((row) => standsWhole(text, codeOf(row)))
+    .reduce<T | undefined>(
+      (best, row) => (best && codeOf(best).length >= codeOf(row).length ? best : row),
+      undefined,
+    )
 }

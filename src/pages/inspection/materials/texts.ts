@@ -1,5 +1,6 @@
 import { partCode } from '@/components/material-form/parts'
 import { materialTexts, type MaterialTexts } from '@/components/material-form/texts'
+import { labelScanTexts } from '@/composables/asking/scan'
 import { translate } from '@/utils/i18n'
 
 const t = (key: string) => translate(`inspection.${key}`)
@@ -30,24 +31,7 @@ export const inspectionMaterialTexts = (): MaterialTexts =>
     notesPlaceholder: t('materialRemarkPlaceholder'),
     adjust: t('allowStockAdjust'),
     adjustHint: t('stockAdjustHint'),
-    scanning: {
-      empty: t('noValidContent'),
-      failed: t('scanFailed'),
-      picture: {
-        source: {
-          title: t('barcodeTitle'),
-          hint: t('barcodeSubtitle'),
-          camera: t('cameraScan'),
-          cameraHint: t('cameraScanDesc'),
-          album: t('albumSelect'),
-          albumHint: t('albumSelectDesc'),
-          cancel: t('cancel'),
-        },
-        busy: t('ocrProcessing'),
-        empty: t('noBarcodeFound'),
-        failed: t('recognitionFailedRetry'),
-      },
-    },
+    scanning: labelScanTexts(),
     recognized: (name, batch) => `${t('recognized')}: ${name}${batch && ` | ${t('batchLabel')}${batch}`}`,
     unknownCode: t('noMatchingPartFound'),
     batchFilled: t('batchFilled'),
