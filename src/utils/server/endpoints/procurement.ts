@@ -1,13 +1,8 @@
-/** Stock counts and purchase requests. */
+/** Purchase requests. */
 import type { PurchaseRequest } from '@/types'
 import { path, query } from '../address'
 import { apiRequest } from '../request'
 import type { ListReply, Params, RecordReply, Reply } from './replies'
-
-export const getSparePartInventoryItems = async (taskId: string, params: Params = {}) =>
-  apiRequest<{ items?: Reply[] }>(
-    path`/api/v1/spare-part-inventories/${taskId}/items` + query(params, { keepEmpty: true }),
-  )
 
 /** `status` may hold several, separated by ",". */
 export const getPurchaseRequests = (params: Params = {}) =>

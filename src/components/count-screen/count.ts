@@ -1,0 +1,214 @@
+/** Counting the stock: the open counts, the lines of the chosen one, and what is found for each. */
+import { computed, proxyRefs, ref, shallowRef } from 'vue'
+import { labelScanTexts, scanCode } from '@/composables/asking/scan'
+import { useLatest } from '@/composables/reading/latest'
+import { useLoad } from '@/composables/reading/load'
+import { useReload } from '@/composables/reading/reload'
+import { useBusy } from '@/composables/screen/busy'
+import { useSureWrite } from '@/composables/writing/sure-write'
+import { toast } from '@/platform/toast'
+import { getCount, getOpenCounts, recordCount, type CountResource } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { failureText } from '@/utils/server/failure'
+import { useCountLines, type CountLine } from './lines'
+
+export interface CountTask {
+  inventory_id: string
+  name?: string | null
+  planned_date?: string | null
+  [figure: string]: unknown
+}
+
+/** What differs between the counts. */
+export interface CountKind<L extends CountLine> {
+  resource: CountResource
+  texts: 'inventory' | 'sparePartInventory'
+  isPending(line: L): boolean
+  differs(line: L): boolean
+  /** What a typed word is looked for in. */
+  searched: readonly (keyof L & string)[]
+  /** The figure of a task that tells how many lines it has. */
+  total: string
+  /** A count that was closed elsewhere stays on the screen, and each reload tells that none is open. */
+  staysOpen: boolean
+}
+
+export type CountTab = 'all' | 'pending' | 'counted' | 'diff'
+
+const lower = (value: unknown) => String(value ?? '').toLowerCase()
+
+export function useCount<L extends CountLine>(kind: CountKind<L>) {
+  const t = (key: string) => translate(`${kind.texts}.${key}`)
+  const log = (level: 'warn' | 'error', what: string, error: unknown) =>
+    writeLog(level, 'components/count-screen', `[${kind.texts}] ${what} error:`, error)
+  function fail(what: string, text: string, error: unknown): void {
+    log('error', what, error)
+    toast(failureText(error, { server: true, fallback: t(text) })!)
+  }
+
+  const taskId = ref('')
+  const tab = ref<CountTab>('all')
+  const keyword = ref('')
+  /** The line whose sheet is open, with the count to which it belongs. */
+  const opened = shallowRef<{ taskId: string; line: L } | null>(null)
+
+  const tasks = useLoad(async () => (await getOpenCounts<CountTask>(kind.resource)).items ?? [], {
+    failed: (error) => fail('loadTasks', 'loadTasksFailed', error),
+  })
+  const task = computed(() => tasks.value.value?.find((one) => one.inventory_id === taskId.value))
+  const figure = (name: string) => Number(task.value?.[name]) || 0
+  const lines = useCountLines<L>(kind.resource, taskId, (error) =>
+    fail('loadItems', 'loadItemsFailed', error),
+  )
+  const { list } = lines
+
+  function choose(id: string): void {
+    if (id === taskId.value) return
+    taskId.value = id
+    tab.value = 'all'
+    keyword.value = ''
+    lines.clear()
+    if (id) void lines.load()
+  }
+
+  async function readTasks(how: 'load' | 'renew', isFirst = false): Promise<void> {
+    const open = await tasks[how]()
+    if (!open) return
+    if (how === 'load' && open.length === 0 && (isFirst || kind.staysOpen)) toast(t('noActiveTasks'))
+    if (!kind.staysOpen && taskId.value && !task.value) choose('')
+  }
+  /** The list of counts may lag behind the count itself. */
+  async function readTask(): Promise<void> {
+    const id = taskId.value
+    try {
+      const fresh = await getCount<CountTask>(kind.resource, id)
+      const known = tasks.value.value ?? []
+      if (id === taskId.value) tasks.set(known.map((one) => (one.inventory_id === id ? fresh : one)))
+    } catch (error) {
+      log('warn', 'refresh detail', error)
+    }
+  }
+  async function read(how: 'load' | 'renew'): Promise<void> {
+    await readTasks(how)
+    if (!taskId.value) return
+    await Promise.all([kind.staysOpen || readTask(), how === 'load' ? lines.refresh() : list.renew()])
+  }
+
+  const scans = useLatest()
+  /** Nothing of another tenant stays. */
+  function begin(): void {
+    opened.value = null
+    scans.drop()
+    choose('')
+    tasks.clear()
+    void readTasks('load', true)
+  }
+
+  const byTab = computed((): Record<CountTab, L[]> => {
+    const all = list.rows.value
+    const counted = all.filter((line) => !kind.isPending(line))
+    return { all, pending: all.filter(kind.isPending), counted, diff: counted.filter(kind.differs) }
+  })
+  const rows = computed(() => {
+    const wanted = keyword.value.trim().toLowerCase()
+    const found = byTab.value[tab.value]
+    if (!wanted) return found
+    return found.filter((line) => kind.searched.some((field) => lower(line[field]).includes(wanted)))
+  })
+
+  const saving = useBusy()
+  const write = useSureWrite<true>()
+  async function save(body: Record<string, unknown>, shown: Partial<L>): Promise<void> {
+    const { taskId: id, line } = opened.value!
+    const holds = (one: L) =>
+      Object.entries(body).every(([field, value]) => (one[field as keyof L] ?? null) === value)
+    try {
+      await write(
+        `${id} ${line.id}`,
+        async () => {
+          await recordCount(kind.resource, id, line.id, body)
+          return true
+        },
+        async () => (await lines.readAll(id)).some((one) => one.id === line.id && holds(one)) || undefined,
+      )
+    } catch (error) {
+      fail('submitCount', 'countFailed', error)
+      return
+    }
+    opened.value = null
+    toast(t('countSuccess'), { icon: 'success' })
+    if (id !== taskId.value) return
+    lines.record(line.id, { ...body, ...shown } as Partial<L>)
+    void read('renew')
+  }
+
+  return proxyRefs({
+    kind,
+    t,
+    fail,
+    tasks,
+    task,
+    taskId: computed({ get: () => taskId.value, set: choose }),
+    figure,
+    /** Above 100 when more was counted than expected; null without anything to count. */
+    percent: computed(() => {
+      const total = figure(kind.total)
+      return total > 0 ? Math.round((figure('total_counted') / total) * 100) : null
+    }),
+    list,
+    tab,
+    keyword,
+    byTab,
+    rows,
+    /** In the setup of a screen whose user may see counts. */
+    start(): void {
+      begin()
+      useReload({ load: begin, renew: () => read('renew'), failed: tasks.failed })
+    },
+    refresh: () => read('load'),
+    /** The lines as they are now, which the list shows, too. Undefined when they can't be read, which is told. */
+    async readAgain(): Promise<L[] | undefined> {
+      const id = taskId.value
+      try {
+        const now = await lines.readAll(id)
+        if (id === taskId.value) list.update(() => now)
+        return now
+      } catch (error) {
+        fail('prepare complete', 'loadItemsFailed', error)
+        return undefined
+      }
+    },
+    /** It was closed here: it isn't offered again, also when the list can't be read anew. */
+    forget(id: string): void {
+      tasks.set((tasks.value.value ?? []).filter((one) => one.inventory_id !== id))
+      if (id === taskId.value) choose('')
+      void readTasks('renew')
+    },
+    /** The scanned text, as soon as its line can be looked for. Null: the user backed out, or was told why. */
+    async scan(): Promise<string | null> {
+      const isCurrent = scans.start()
+      const text = await scanCode(labelScanTexts())
+      // Meanwhile a line may have been tapped.
+      const isWanted = () => isCurrent() && !opened.value
+      return text && isWanted() && (await lines.complete()) && isWanted() ? text : null
+    },
+    /** Shows the lines that hold a word. */
+    narrow(word: string): void {
+      tab.value = 'all'
+      keyword.value = word
+    },
+    opened,
+    open(line: L): void {
+      opened.value = { taskId: taskId.value, line }
+    },
+    close(): void {
+      opened.value = null
+    },
+    saving: saving.busy,
+    /** `shown` is what the line shows until the server has judged it. */
+    save: (body: Record<string, unknown>, shown: Partial<L>) => saving.run(() => save(body, shown)),
+  })
+}
+
+export type Count<L extends CountLine> = ReturnType<typeof useCount<L>>

@@ -1,0 +1,73 @@
+/** The lines of the chosen count: all of them, whatever the server sends at a time. */
+import type { Ref } from 'vue'
+import { useConfirmed } from '@/composables/reading/confirmed'
+import { usePagedList, type PagedList } from '@/composables/reading/paged-list'
+import { loading } from '@/platform/loading'
+import { getCountLines, type CountResource } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { readPages } from './pages'
+
+export interface CountLine {
+  id: string
+  /** As the server computed it. */
+  result?: string | null
+  remark?: string | null
+}
+
+const isSame = (one: object, other: object) => JSON.stringify(one) === JSON.stringify(other)
+
+export function useCountLines<L extends CountLine>(
+  resource: CountResource,
+  taskId: Readonly<Ref<string>>,
+  failed: (error: unknown) => void,
+) {
+  const recorded = useConfirmed<L>((line) => line.id)
+  let reading: Promise<void> = Promise.resolve()
+
+  const readAll = (id: string) =>
+    readPages(
+      (page) => getCountLines<L>(resource, id, page),
+      (line) => line.id,
+    )
+
+  const list: PagedList<L> = usePagedList<L>({
+    id: (line) => line.id,
+    about: () => taskId.value,
+    async load() {
+      const upToDate = recorded.asking()
+      const lines = upToDate(await readAll(taskId.value))
+      // A line that hasn't changed isn't drawn again.
+      const shown = new Map(list.rows.value.map((line) => [line.id, line]))
+      const rows = lines.map((line) => {
+        const before = shown.get(line.id)
+        return before && isSame(before, line) ? before : line
+      })
+      return { rows, more: false }
+    },
+    failed(error) {
+      failed(error)
+      return null
+    },
+  })
+  const isKnown = () => list.empty.value || list.rows.value.length > 0
+
+  return {
+    list,
+    readAll,
+    load: () => (reading = list.load()),
+    refresh: () => (reading = list.refresh()),
+    clear(): void {
+      recorded.clear()
+      list.clear()
+    },
+    record: (id: string, found: Partial<L>) => recorded.change(list, id, found),
+    /** Resolves when the last line is there: before that, no code is unknown. False: they couldn't be read. */
+    async complete(): Promise<boolean> {
+      if (isKnown()) return true
+      const end = loading(translate('common.loading'))
+      await (list.failed.value ? (reading = list.load()) : reading)
+      end()
+      return isKnown()
+    },
+  }
+}

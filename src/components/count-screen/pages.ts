@@ -1,0 +1,20 @@
+interface PageReply<T> {
+  items?: readonly T[]
+  total?: number
+}
+
+/** All rows of a list: page after page, until one brings nothing new. */
+export async function readPages<T>(
+  ask: (page: number) => Promise<PageReply<T>>,
+  id: (row: T) => string,
+): Promise<T[]> {
+  const rows = new Map<string, T>()
+  for (let page = 1; ; page += 1) {
+    // Each page tells whether there is another one.
+    // oxlint-disable-next-line no-await-in-loop
+    const { items = [], total = Infinity } = await ask(page)
+    const before = rows.size
+    for (const row of items) if (!rows.has(id(row))) rows.set(id(row), row)
+    if (rows.size === before || rows.size >= total) return [...rows.values()]
+  }
+}

@@ -1,0 +1,79 @@
+/** Closing a count: what it will change in the stock is shown before it is asked for. */
+import { computed, proxyRefs, shallowRef } from 'vue'
+import type { Count } from '@/components/count-screen/count'
+import { useBusy } from '@/composables/screen/busy'
+import { useSureWrite } from '@/composables/writing/sure-write'
+import { toast } from '@/platform/toast'
+import { completeCount, getOpenCounts } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { partCount } from '@/vocabulary/stock'
+import type { PartLine } from './line'
+
+export interface Preview {
+  total: number
+  pending: number
+  surplus: number
+  deficit: number
+}
+
+export function previewOf(lines: readonly PartLine[]): Preview {
+  const number = (word: 'pending' | 'surplus' | 'deficit') =>
+    lines.filter((line) => partCount.is(line.result, word)).length
+  return {
+    total: lines.length,
+    pending: number('pending'),
+    surplus: number('surplus'),
+    deficit: number('deficit'),
+  }
+}
+
+/** What completing does, in one or two sentences. */
+export function completeNotice({ pending, surplus, deficit }: Preview): string {
+  const t = (key: string, params?: object) => translate(`sparePartInventory.${key}`, { ...params })
+  return [
+    pending > 0 ? t('completePendingNotice', { count: pending }) : '',
+    surplus + deficit > 0 ? t('completeMovementNotice', { surplus, deficit }) : t('completeAllMatched'),
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+export function useCompletion(count: Count<PartLine>) {
+  const { kind, t } = count
+  const opened = shallowRef<{ taskId: string; preview: Preview } | null>(null)
+  const preparing = useBusy()
+  const completing = useBusy()
+  const write = useSureWrite<true>()
+
+  return proxyRefs({
+    /** Not for a task of another tenant. */
+    isOpen: computed(() => opened.value !== null && opened.value.taskId === count.taskId),
+    preview: computed(() => opened.value?.preview),
+    preparing: preparing.busy,
+    completing: completing.busy,
+    close: () => void (opened.value = null),
+    open: () =>
+      preparing.run(async () => {
+        const { taskId } = count
+        const lines = await count.readAgain()
+        if (lines && taskId === count.taskId) opened.value = { taskId, preview: previewOf(lines) }
+      }),
+    complete: () =>
+      completing.run(async () => {
+        const { taskId } = opened.value!
+        const isClosed = async () => {
+          const { items = [] } = await getOpenCounts(kind.resource)
+          return items.some((task) => task.inventory_id === taskId) ? undefined : (true as const)
+        }
+        try {
+          await write(taskId, async () => (await completeCount(kind.resource, taskId), true), isClosed)
+        } catch (error) {
+          count.fail('completeTask', 'completeFailed', error)
+          return
+        }
+        opened.value = null
+        toast(t('completeSuccess'), { icon: 'success' })
+        count.forget(taskId)
+      }),
+  })
+}

@@ -1,0 +1,76 @@
+import { describe, expect, test } from 'vitest'
+import { ensureTexts } from '@/utils/i18n'
+import { completeNotice, previewOf } from './completion'
+import { extractScanFields } from './label'
+import { differenceOf, findScannedItem, resultOf, type PartLine } from './line'
+
+const line = (id: string, part_no: string, place: string, fields: Partial<PartLine> = {}): PartLine => ({
+  id,
+  spare_part_id: `SP-${id}`,
+  part_no,
+  location_name: place,
+  ...fields,
+})
+
+describe('a label', () => {
+  test.each([
+    ['SPARE:SP-9|PART:P-100|LOC:A-01', 'P-100', 'A-01'],
+    ['spare:sp-9 , loc : a', 'sp-9', ''],
+    ['{"spare_part_code":"P-7","bin_code":"B-2"}', 'P-7', 'B-2'],
+    ['{"bin_code":"B-2"}', '', 'B-2'],
+    ['{broken', '{broken', ''],
+    ['P-100', 'P-100', ''],
+    // A place has a code of its own.
+    ['BIN_CODE:7', '', '7'],
+    ['LOCATION_CODE:7;SKU:P-1', 'P-1', '7'],
+    ['WAREHOUSE_CODE:W1|CODE:P-1', 'P-1', 'W1'],
+  ])('%s names part "%s" in place "%s"', (text, partCode, locationCode) => {
+    expect(extractScanFields(text)).toEqual({ raw: text, partCode, locationCode })
+  })
+
+  test('is read as the server reads it before anything else', () => {
+    expect(extractScanFields('6308*B24', { spare_part_code: '6308' }).partCode).toBe('6308')
+  })
+})
+
+describe('a scan means', () => {
+  const lines = [
+    line('1', 'P-100', 'A-1'),
+    line('2', 'P-100', 'A-10'),
+    line('3', 'P-1007', 'B-2', { part_name: '轴承' }),
+    line('4', 'Q-5', 'B-2'),
+  ]
+  test.each([
+    ['the part in its bin', 'p-100', 'A-1', '1'],
+    ['the only part that has the code in its number', '007', '', '3'],
+    ['the only line of the part, also in another bin', 'Q-5', 'A-1', '4'],
+    ['a part by its name', '轴承', '', '3'],
+  ])('%s', (_, partCode, locationCode, id) => {
+    expect(findScannedItem(lines, { partCode, locationCode })).toEqual({ line: lines[Number(id) - 1] })
+  })
+
+  test.each([
+    ['P-100', '', 'several', 'P-100'],
+    ['P-100', 'C-9', 'several', 'P-100'],
+    ['X', '', 'none', 'X'],
+    ['', 'b-2', 'place', 'b-2'],
+    ['', 'C-9', 'none', 'C-9'],
+  ])('the list for part "%s" in place "%s": %s', (partCode, locationCode, found, keyword) => {
+    expect(findScannedItem(lines, { partCode, locationCode })).toEqual({ found, keyword })
+  })
+})
+
+test('a count is judged without the traces of binary fractions', () => {
+  expect([differenceOf(0.3, 0.1 + 0.2), differenceOf(2, 3.5)].map(resultOf)).toEqual(['matched', 'deficit'])
+})
+
+test('what completing does is told by the results alone', async () => {
+  const results = [undefined, 'pending', '', 'surplus', 'surplus', 'matched', 'not_counted']
+  const preview = previewOf(results.map((result, index) => line(String(index), 'P', 'A', { result })))
+  expect(preview).toEqual({ total: 7, pending: 3, surplus: 2, deficit: 0 })
+  await ensureTexts()
+  expect(completeNotice(preview)).toBe(
+    '有 3 条明细未录入，完成后将标记为“默认一致（未盘）”。 系统将生成 2 条盘盈入库事务、0 条盘亏出库事务。',
+  )
+  expect(completeNotice({ ...preview, pending: 0, surplus: 0 })).toBe('当前已盘明细没有盘盈盘亏差异。')
+})

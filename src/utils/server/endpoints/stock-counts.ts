@@ -1,0 +1,26 @@
+/** Counts of equipment and of spare parts. Both work alike. */
+import { path, query } from '../address'
+import { apiRequest } from '../request'
+import type { Body, Reply } from './replies'
+
+export type CountResource = 'equipment-inventories' | 'spare-part-inventories'
+
+export const getOpenCounts = async <T = Reply>(resource: CountResource) =>
+  apiRequest<{ items?: T[] }>(
+    path`/api/v1/${resource}` + query({ status: 'in_progress', page: 1, page_size: 100 }),
+  )
+
+export const getCount = async <T = Reply>(resource: CountResource, id: string) =>
+  apiRequest<T>(path`/api/v1/${resource}/${id}`)
+
+export const getCountLines = async <T = Reply>(resource: CountResource, id: string, page: number) =>
+  apiRequest<{ items?: T[]; total?: number }>(
+    path`/api/v1/${resource}/${id}/items` + query({ page, page_size: 200 }),
+  )
+
+export const recordCount = async (resource: CountResource, id: string, lineId: string, body: Body) =>
+  apiRequest(path`/api/v1/${resource}/${id}/items/${lineId}`, { method: 'PUT', data: body })
+
+/** Locks the results and corrects the stock by them. */
+export const completeCount = async (resource: CountResource, id: string) =>
+  apiRequest(path`/api/v1/${resource}/${id}/complete`, { method: 'POST', data: {} })
