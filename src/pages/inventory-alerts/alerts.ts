@@ -1,0 +1,133 @@
+/** The stock alerts of one tab, and what is done about them. */
+import { computed, ref } from 'vue'
+import { confirm } from '@/composables/asking/confirm'
+import { useConfirmed } from '@/composables/reading/confirmed'
+import { usePagedList, type PagedList } from '@/composables/reading/paged-list'
+import { useReload } from '@/composables/reading/reload'
+import { useBusy } from '@/composables/screen/busy'
+import { useSureWrite } from '@/composables/writing/sure-write'
+import * as pages from '@/platform/pages'
+import { toast } from '@/platform/toast'
+import { apiRequest } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { can } from '@/utils/permissions'
+import { path, query } from '@/utils/server/address'
+import { failureText, statusOf } from '@/utils/server/failure'
+import { firstText, readList } from '@/utils/server/replies'
+import { newestFirst, readAlert, type LinkedRequest, type StockAlert } from './alert'
+
+export const alertStates = ['active', 'processing', 'resolved', 'all'] as const
+export type AlertState = (typeof alertStates)[number]
+
+const t = (key: string, params?: Record<string, unknown>) => translate(`inventoryAlerts.${key}`, params)
+const log = (level: 'warn' | 'error', what: string, error: unknown) =>
+  writeLog(level, 'pages/inventory-alerts', `[InventoryAlerts] ${what}:`, error)
+
+const base = '/api/v1/inventory/alerts'
+const readAlerts = async (status: AlertState) =>
+  newestFirst(readList<object>(await apiRequest(base + query({ status }))).map(readAlert))
+
+export const openRequest = (id: string) => pages.push('purchase-request', { id })
+
+export function useAlerts() {
+  const state = ref<AlertState>('active')
+  const confirmed = useConfirmed<StockAlert>(({ id }) => id)
+  const list: PagedList<StockAlert> = usePagedList<StockAlert>({
+    id: ({ id, partId }) => id || partId,
+    about: () => state.value,
+    async load() {
+      const upToDate = confirmed.asking()
+      return { rows: upToDate(await readAlerts(state.value)), more: false }
+    },
+    failed(error) {
+      log('error', 'load', error)
+      return failureText(error, { status: { 403: t('noPermission') }, fallback: t('loadFailed') })
+    },
+  })
+  void list.load()
+  useReload(list)
+
+  const checking = useBusy()
+  async function checkStock(): Promise<void> {
+    if (!can(['inventory:manage', 'spare_part:manage'])) return
+    try {
+      const reply = await apiRequest<object | null>(`${base}/check-all`, { method: 'POST' })
+      if (!reply) return
+      const count = (word: string) => firstText(reply, [`alerts_${word}`]) || 0
+      const counts = { created: count('created'), updated: count('updated'), resolved: count('resolved') }
+      toast(t('checkAllResult', counts), { duration: 3200 })
+    } catch (error) {
+      if (statusOf(error) !== 403) log('warn', 'check', error)
+    }
+  }
+
+  const write = useSureWrite<LinkedRequest | null>()
+  /** What became of an alert whose write nobody answered. */
+  const find = async (id: string) => (await readAlerts('all')).find((alert) => alert.id === id)
+  /** Asks first. The question stays for another try when the server refuses. */
+  async function ask(what: 'resolve' | 'createPr', act: () => Promise<void>): Promise<void> {
+    await confirm({
+      title: t(`card.${what}`),
+      message: t(what === 'resolve' ? 'confirmResolve' : 'confirmCreatePr'),
+      async run() {
+        try {
+          await act()
+          return true
+        } catch (error) {
+          log('error', what, error)
+          toast(failureText(error, { server: true, fallback: t(`${what}Failed`) })!, { duration: 2500 })
+          return false
+        }
+      },
+    })
+  }
+
+  return {
+    state,
+    list,
+    isRefused: computed(() => statusOf(list.error.value) === 403),
+    show(next: AlertState): void {
+      state.value = next
+      void list.load()
+    },
+    async refresh(): Promise<void> {
+      await checking.run(async () => {
+        if (!list.loading.value) await checkStock()
+        await list.refresh()
+      })
+    },
+    resolve: ({ id }: StockAlert) =>
+      ask('resolve', async () => {
+        await write(
+          `resolve ${id}`,
+          async () => {
+            await apiRequest(path`/api/v1/inventory/alerts/${id}/resolve`, { method: 'PUT' })
+            return null
+          },
+          async () => ((await find(id))?.status === 'resolved' ? null : undefined),
+        )
+        toast(t('resolveSuccess'), { duration: 2500 })
+        confirmed.change(list, id, { status: 'resolved' })
+        void list.renew()
+      }),
+    async buy({ id }: StockAlert): Promise<void> {
+      let request: LinkedRequest | null = null
+      await ask('createPr', async () => {
+        request = await write(
+          `buy ${id}`,
+          async () => {
+            const reply = await apiRequest(path`/api/v1/inventory/alerts/${id}/create-pr`, { method: 'POST' })
+            return { id: firstText(reply, ['request_id', 'id', 'purchase_request_id']), status: 'draft' }
+          },
+          async () => (await find(id))?.request ?? undefined,
+        )
+        toast(t('createPrSuccess'), { duration: 2500 })
+        confirmed.change(list, id, { request })
+        if (!request?.id) void list.renew()
+      })
+      const made = request as LinkedRequest | null
+      if (made?.id) await openRequest(made.id)
+    },
+  }
+}
