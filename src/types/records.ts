@@ -33,6 +33,9 @@ export interface User extends ServerRecord {
 }
 
 export interface ApprovalStep extends ServerRecord {
+  step_id?: string
+  approver_id?: string
+  created_at?: string
   step_number?: number
   step_name?: string
   approver_name?: string

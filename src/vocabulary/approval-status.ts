@@ -122,7 +122,10 @@ const steps = {
 /** Steps on the work order detail. */
 export const detailStep = vocabulary(words(steps), { form: lower, other: lower })
 /** Steps on the approval detail. */
-export const recordStep = vocabulary(words(steps, spellings), { form: loose, other: loose })
+export const recordStep = vocabulary(words({ ...steps, cancelled: 'approval.stepCancelled' }, spellings), {
+  form: loose,
+  other: loose,
+})
 
 const decided = {
   pending: 'approval.statusPending',

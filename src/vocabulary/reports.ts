@@ -1,6 +1,6 @@
 /** Aggregate reports and quotations. Rights compare their words as sent. */
 import { vocabulary } from './vocabulary'
-import { hyphens } from './word'
+import { hyphens, loose } from './word'
 
 export const reportStatus = vocabulary(
   {
@@ -29,4 +29,35 @@ export const quotationStatus = vocabulary(
     cancelled: { key: 'quotationListMobile.statusMap.cancelled', tone: 'danger-strong' },
   },
   { form: hyphens, other: hyphens, empty: 'draft', others: 'muted' },
+)
+
+/** As the record of an approval names them. */
+export const approvedReportStatus = vocabulary(
+  {
+    draft: { key: 'approval.aggregateReportStatusDraft' },
+    generated: { key: 'approval.aggregateReportStatusGenerated' },
+    archived: { key: 'approval.aggregateReportStatusArchived' },
+  },
+  { form: loose },
+)
+export const approvedReportType = vocabulary(
+  {
+    campaign: { key: 'approval.aggregateReportTypeCampaign' },
+    monthly: { key: 'approval.aggregateReportTypeMonthly' },
+    quarterly: { key: 'approval.aggregateReportTypeQuarterly' },
+    yearly: { key: 'approval.aggregateReportTypeYearly' },
+    custom: { key: 'approval.aggregateReportTypeCustom' },
+  },
+  { form: loose },
+)
+export const approvedQuotationStatus = vocabulary(
+  {
+    draft: { key: 'approval.quotationStatusDraft' },
+    quoted: { key: 'approval.quotationStatusQuoted' },
+    approved: { key: 'approval.quotationStatusApproved' },
+    used: { key: 'approval.quotationStatusUsed' },
+    replaced: { key: 'approval.quotationStatusReplaced' },
+    cancelled: { key: 'approval.quotationStatusCancelled' },
+  },
+  { form: loose },
 )

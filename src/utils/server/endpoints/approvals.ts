@@ -1,7 +1,7 @@
 import type { ApprovalRecord, ApprovalStep } from '@/types'
 import { path, query } from '../address'
 import { apiRequest } from '../request'
-import type { Body, Params, Reply } from './replies'
+import type { Body, ListReply, Params, Reply } from './replies'
 
 export const getApproval = async (recordId: string) =>
   apiRequest<ApprovalRecord | null>(path`/api/v1/approvals/${recordId}`)
@@ -39,7 +39,11 @@ export const resubmitGroupApproval = async (groupId: string, comment = '') =>
   apiRequest<Reply | null>(path`/api/v1/approvals/group/${groupId}/resubmit`, withComment(comment))
 
 export const getApprovalHistory = async (businessType: string, businessId: string) =>
-  apiRequest<ApprovalStep[]>(path`/api/v1/approvals/${businessType}/${businessId}/history`)
+  apiRequest<ListReply<ApprovalStep>>(path`/api/v1/approvals/${businessType}/${businessId}/history`)
+
+/** The work orders of a group under approval. */
+export const getApprovalGroup = async (groupId: string) =>
+  apiRequest<{ work_order_ids?: string[] } | null>(path`/api/v1/approvals/group/${groupId}`)
 
 /** The record, or a list whose first one counts. */
 export const getApprovalByBusiness = async (businessType: string, businessId: string) =>

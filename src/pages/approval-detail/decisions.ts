@@ -1,0 +1,276 @@
+/** What the foot of the screen does: decide, take back, hand in again. */
+import { computed, ref, shallowRef, watch } from 'vue'
+import {
+  approve,
+  reject,
+  resubmit,
+  sendBack,
+  submitAnew,
+  withdraw,
+  type Approval,
+} from '@/composables/approvals/actions'
+import { forgetComment } from '@/composables/approvals/comments'
+import { confirm, openQuestion } from '@/composables/asking/confirm'
+import { useBusy } from '@/composables/screen/busy'
+import { backOr } from '@/composables/screen/leave'
+import { useDraft } from '@/composables/writing/drafts'
+import { routePath, type Page } from '@/platform/pages'
+import { toast } from '@/platform/toast'
+import { currentReader, mayDecide } from '@/records/approvals'
+import type { ApprovalRecord } from '@/types'
+import { getReturnTargets } from '@/utils/api'
+import { labelled, translate as t } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { switchToMainTab } from '@/utils/main-tab'
+import { touch } from '@/utils/navigation/markers'
+import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
+import { firstText } from '@/utils/server/replies'
+import { formatTime } from '@/utils/text/format'
+import { approvalStatus } from '@/vocabulary/approval-status'
+import { settleNotices } from './notices'
+import type { ShownRecord } from './record'
+import { footOf } from './rights'
+
+const approvalOf = (recordId: string, record: ApprovalRecord): Approval => ({
+  recordId,
+  number: firstText(record, ['approval_no', 'business_no']) || recordId,
+  business: {
+    type: record.business_type ?? '',
+    id: record.business_id ?? '',
+    title: record.business_title ?? '',
+  },
+})
+
+interface Target {
+  value: string
+  label: string
+  level: number
+  hint: string
+}
+
+interface CommentDraft {
+  record_id: string
+  action: 'approve' | 'reject'
+  comments: string
+  business_title: string
+  business_type: string
+  saved_at: string
+}
+
+export const leave = () => backOr(() => switchToMainTab(routePath('approval')))
+
+export function useDecisions(page: Page, shown: ShownRecord) {
+  const { run } = useBusy()
+  /** The action that runs, '' when none does. */
+  const acting = ref('')
+  const isDone = ref(false)
+  const comments = { approve: ref(''), reject: ref('') }
+  const note = ref('')
+
+  // Only a comment that didn't reach the server is kept.
+  let kept: 'approve' | 'reject' = 'approve'
+  const draft = useDraft<CommentDraft>({
+    type: 'approval',
+    typing: false,
+    read: () => ({
+      record_id: shown.id,
+      action: kept,
+      comments: comments[kept].value,
+      business_title: shown.record.value?.business_title ?? '',
+      business_type: shown.record.value?.business_type ?? '',
+      saved_at: new Date().toISOString(),
+    }),
+    isStarted: () => Boolean(comments[kept].value.trim()),
+    show(data) {
+      if (data.action !== 'approve' && data.action !== 'reject') return
+      kept = data.action
+      comments[kept].value = data.comments
+      toast(`${t('approval.draftRestored')} (${formatTime(data.saved_at, 'minute')})`, { duration: 3000 })
+    },
+  })
+  const foot = computed(() =>
+    shown.record.value ? footOf(shown.record.value, currentReader(), isDone.value) : '',
+  )
+  watch(
+    () => shown.record.value && mayDecide(shown.record.value, currentReader()),
+    (may) => {
+      if (may) void draft.open(shown.id)
+      else if (may === false) void forgetComment(shown.id)
+    },
+  )
+
+  /** Whoever has left the screen hears which request it is about. */
+  const tell = (text: string, options = {}) => {
+    const title = page.isTop() ? '' : shown.record.value?.business_title
+    toast(title ? labelled(title, text) : text, options)
+  }
+
+  async function act(
+    work: (approval: Approval) => Promise<unknown>,
+    texts: { done: string; failed: string; draft?: 'approve' | 'reject' },
+  ): Promise<boolean> {
+    const record = shown.record.value!
+    const approval = approvalOf(shown.id, record)
+    try {
+      await work(approval)
+    } catch (error) {
+      writeLog('error', 'pages/approval-detail', '[Approval]', texts.failed, error)
+      const status = statusOf(error)
+      if (texts.draft) kept = texts.draft
+      const isKept = Boolean(texts.draft) && !isRefusal(status) && (await draft.keep())
+      tell(
+        isKept && status === undefined
+          ? t('approval.offlineDraftSaved')
+          : failureText(error, { server: true, fallback: t(texts.failed) })!,
+        { duration: 3000 },
+      )
+      // A colleague may have been faster.
+      if (isRefusal(status)) void shown.renew()
+      return false
+    }
+    isDone.value = true
+    touch('kalvio_workorders_refresh_version')
+    tell(t(texts.done), { icon: 'success' })
+    void draft.drop()
+    void settleNotices({ ...approval, submitter: firstText(record, ['created_by_name', 'created_by']) })
+    void shown.renew()
+    return true
+  }
+
+  /** One at a time, also when its question was closed while it runs. */
+  const only = (action: string, work: () => Promise<boolean>) => async () => {
+    const done = await run(async () => {
+      acting.value = action
+      return work().finally(() => (acting.value = ''))
+    })
+    return done ?? false
+  }
+  const leaveSoon = (isLeaving: boolean) => {
+    if (isLeaving) page.later(350, leave)
+    return isLeaving
+  }
+
+  const texts = (title: string, message: string, ok: string) => ({
+    title: t(`approval.${title}`),
+    message: t(`approval.${message}`),
+    ok: ok.includes('.') ? t(ok) : t(`approval.${ok}`),
+    busyText: t('common.submitting'),
+    leavable: true,
+  })
+
+  const step = () => Number(shown.record.value?.current_step)
+  const ways = {
+    approve: () =>
+      confirm({
+        ...texts('approveTitle', 'approveConfirm', 'confirmApprove'),
+        input: { placeholder: t('approval.commentsPlaceholder'), text: comments.approve },
+        run: only('approve', () =>
+          act((approval) => approve(approval, step(), comments.approve.value), {
+            done: 'approval.approveSuccess',
+            failed: 'approval.approveFailed',
+            draft: 'approve',
+          }),
+        ),
+      }),
+    reject: () =>
+      confirm({
+        ...texts('rejectTitle', 'rejectConfirm', 'confirmReject'),
+        danger: true,
+        input: { placeholder: t('approval.rejectReasonPlaceholder'), required: true, text: comments.reject },
+        run: only('reject', () =>
+          act((approval) => reject(approval, step(), comments.reject.value), {
+            done: 'approval.rejectSuccess',
+            failed: 'approval.rejectFailed',
+            draft: 'reject',
+          }),
+        ),
+      }),
+    withdraw: () =>
+      confirm({
+        ...texts('cancelApplyTitle', 'cancelApplyConfirm', 'common.confirm'),
+        run: only('withdraw', () =>
+          act(withdraw, { done: 'approval.cancelSuccess', failed: 'approval.cancelFailed' }),
+        ),
+      }),
+    resubmit() {
+      const isReturned = approvalStatus.is(shown.record.value?.status, 'returned_to_submitter')
+      note.value = ''
+      return confirm({
+        ...texts(
+          'resubmitTitle',
+          isReturned ? 'resubmitReturnedConfirm' : 'resubmitConfirm',
+          'confirmResubmit',
+        ),
+        input: isReturned
+          ? { placeholder: t('approval.resubmitPlaceholder'), max: 200, text: note }
+          : undefined,
+        run: only('resubmit', async () =>
+          leaveSoon(
+            await act(
+              (approval) => {
+                if (isReturned) return resubmit(approval, note.value)
+                const { business } = approval
+                return submitAnew({ ...business, title: business.title || `审批: ${business.id}` })
+              },
+              { done: 'approval.resubmitSuccess', failed: 'approval.resubmitFailed' },
+            ),
+          ),
+        ),
+      })
+    },
+  }
+
+  // Sending back: first it is asked where to.
+  const targets = shallowRef<Target[]>([])
+  const target = ref('')
+  const reason = ref('')
+  const isReturning = ref(false)
+
+  const askWhereTo = only('targets', async () => {
+    try {
+      const reply = await getReturnTargets(shown.id)
+      const found = Array.isArray(reply?.targets) ? reply.targets : []
+      // Whoever has gone on meanwhile isn't interrupted.
+      if (!page.isTop() || openQuestion.value) return false
+      if (!found.length) {
+        toast(t('approval.noReturnTargets'))
+        return false
+      }
+      targets.value = found.map(({ value, label, node_level }) => {
+        const level = Number(node_level) || 0
+        const hint =
+          level > 0 ? t('approval.returnTargetNode', { level }) : t('approval.returnTargetSubmitter')
+        return { value, label: label || hint, level, hint }
+      })
+      target.value = targets.value[0]!.value
+      reason.value = ''
+      isReturning.value = true
+      return true
+    } catch (error) {
+      writeLog('error', 'pages/approval-detail', '[Return]', error)
+      toast(failureText(error, { server: true, fallback: t('approval.returnFailed') })!)
+      return false
+    }
+  })
+  const sendReturn = only('return', async () => {
+    const chosen = targets.value.find(({ value }) => value === target.value)
+    if (!chosen) {
+      toast(t('approval.returnTargetRequired'))
+      return false
+    }
+    const done = await act((approval) => sendBack(approval, chosen, reason.value.trim()), {
+      done: 'approval.returnSuccess',
+      failed: 'approval.returnFailed',
+    })
+    if (done) isReturning.value = false
+    return leaveSoon(done)
+  })
+
+  return {
+    foot,
+    acting,
+    ...ways,
+    returning: { isOpen: isReturning, targets, target, reason, open: askWhereTo, send: sendReturn },
+  }
+}
+export type Decisions = ReturnType<typeof useDecisions>

@@ -1,0 +1,100 @@
+/** The approval that the screen shows, and what is read beside it. Each part has its own state. */
+import { computed, type ComputedRef } from 'vue'
+import { readReceipts, type Receipts } from '@/components/purchase-request/purchase'
+import { useLoad, type Load } from '@/composables/reading/load'
+import type { ApprovalRecord, ApprovalStep, PurchaseRequest } from '@/types'
+import {
+  getAggregateReport,
+  getApproval,
+  getApprovalHistory,
+  getPurchaseRequest,
+  getPurchaseRequestReceipts,
+  getQuotation,
+} from '@/utils/api'
+import { writeLog } from '@/utils/log'
+import { statusOf } from '@/utils/server/failure'
+import { readList, readRecord } from '@/utils/server/replies'
+import { loose } from '@/vocabulary/word'
+import { readGroupOrders, type GroupOrder } from './group'
+import type { Quotation, Report } from './business'
+
+const warn = (what: string) => (error: unknown) => writeLog('warn', 'pages/approval-detail', what, error)
+
+/** Undefined stands for what isn't there, here and on the server alike: nobody may take it for "not known". */
+const orNull = async <T>(asked: Promise<T | null>): Promise<T | null> => {
+  try {
+    return (await asked) || null
+  } catch (error) {
+    if (statusOf(error) === 404) return null
+    throw error
+  }
+}
+
+export function useRecord(id: string) {
+  /** Null: there is no such approval. */
+  const load = useLoad<ApprovalRecord | null>(async () => (id ? orNull(getApproval(id)) : null), {
+    failed: (error) => writeLog('error', 'pages/approval-detail', '[Approval]', error),
+  })
+  const record = computed(() => load.value.value ?? null)
+  const type = computed(() => loose(record.value?.business_type ?? ''))
+  const business = () => record.value?.business_id ?? ''
+
+  const beside = <T>(ask: (of: string) => Promise<T>, what: string): Load<T> =>
+    useLoad(() => ask(business()), { about: business, failed: warn(what) })
+  const history = beside<ApprovalStep[]>(
+    async (of) =>
+      readList(await orNull(getApprovalHistory(record.value!.business_type!, of)), [
+        'items',
+        'data',
+        'history',
+      ]),
+    '[History]',
+  )
+  const orders = beside<GroupOrder[]>(() => readGroupOrders(record.value!), '[Group]')
+  const purchase = beside<PurchaseRequest | null>(
+    async (of) => readRecord(await orNull(getPurchaseRequest(of))),
+    '[Purchase]',
+  )
+  const receipts = beside<Receipts>(async (of) => {
+    try {
+      return readReceipts(await getPurchaseRequestReceipts(of))
+    } catch (error) {
+      // Not everybody who decides may see the store.
+      if (statusOf(error) === 403) return { receipts: [], progress: [] }
+      throw error
+    }
+  }, '[Receipts]')
+  const quotation = beside<Quotation | null>(async (of) => readRecord(await getQuotation(of)), '[Quotation]')
+  const report = beside<Report | null>(async (of) => readRecord(await getAggregateReport(of)), '[Report]')
+
+  /** What an approval of its kind shows. A report is read when somebody wants to see it. */
+  const parts: ComputedRef<Load<unknown>[]> = computed(() => {
+    const ofType: Record<string, Load<never>[]> = {
+      purchase_request: [purchase, receipts],
+      work_order_group: [orders],
+      quotation: [quotation],
+    } as never
+    if (!record.value?.business_type || !record.value.business_id) return []
+    return [history, ...(Object.hasOwn(ofType, type.value) ? ofType[type.value]! : [])]
+  })
+  async function all(how: 'load' | 'renew'): Promise<void> {
+    if (await load[how]()) await Promise.all(parts.value.map((part) => part[how]()))
+  }
+
+  return {
+    id,
+    load,
+    record,
+    type,
+    history,
+    orders,
+    purchase,
+    receipts,
+    quotation,
+    report,
+    failed: computed(() => load.failed.value || parts.value.some((part) => part.failed.value)),
+    read: () => all('load'),
+    renew: () => all('renew'),
+  }
+}
+export type ShownRecord = ReturnType<typeof useRecord>

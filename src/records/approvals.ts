@@ -1,0 +1,33 @@
+/** Who may decide about an approval, whatever screen shows it. */
+import type { ApprovalRecord, ApprovalStep } from '@/types'
+import { can } from '@/utils/permissions'
+import { isStoredUser } from '@/utils/session/current-user'
+import { approvalStatus } from '@/vocabulary/approval-status'
+
+export interface Reader {
+  /** Whether an id in the record is the reader's own. */
+  isOwn(id: unknown): boolean
+  /** Holds the right to decide at all. */
+  isApprover: boolean
+}
+
+/** The signed-in user. */
+export const currentReader = (): Reader => ({ isOwn: isStoredUser, isApprover: can('approval:approve') })
+
+export const stepsOf = (record: ApprovalRecord): ApprovalStep[] =>
+  Array.isArray(record.steps) ? record.steps : []
+
+const decided = ['approved', 'rejected', 'returned_to_node', 'returned_to_submitter']
+
+/** The step that waits is the reader's, who has decided none before it. */
+export function mayDecide(record: ApprovalRecord, { isOwn, isApprover }: Reader): boolean {
+  const { current_step, created_by } = record
+  const own = stepsOf(record).filter(({ approver_id }) => isOwn(approver_id))
+  return (
+    isApprover &&
+    approvalStatus.is(record.status, 'pending', 'returned_to_node') &&
+    !isOwn(created_by) &&
+    own.some((step) => step.step_number === current_step && step.status === 'pending') &&
+    !own.some((step) => step.step_number! < current_step! && decided.includes(step.status ?? ''))
+  )
+}
