@@ -29,6 +29,11 @@ test('equipment is found by number, place and state, and the list stands where i
   await expect(popup).toBeHidden()
   expect(await row.boundingBox()).toEqual(place)
 
+  // The filters have left with the list.
+  await screen
+    .locator('.scroll-area')
+    .first()
+    .evaluate((list) => list.scrollTo(0, 0))
   await screen.getByRole('button', { name: '全部', exact: true }).tap()
   await screen.getByRole('button', { name: '故障', exact: true }).tap()
   await expect(screen.getByRole('listitem').filter({ hasText: '运行中' })).toHaveCount(0)
