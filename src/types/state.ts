@@ -222,6 +222,8 @@ export interface Events {
     version: number
     source?: 'workorders' | 'workbench' | 'equipment'
   }
+  /** The user has done something about these approvals, which may have settled them: their record ids. */
+  'approvals-acted': readonly string[]
   'aggregate-report-list-refresh': void
   'app-update:show': UpdatePrompt
   'app-update:download-start': { url: string }

@@ -138,8 +138,8 @@ export const recordApproval = vocabulary(words({ ...decided, ...returned }, spel
   form: loose,
   other: loose,
 })
-/** The approval list knows four words, exactly as sent. */
-export const listApproval = vocabulary(words(decided))
+/** The approval list compares the words exactly as sent. */
+export const listApproval = vocabulary(words({ ...decided, ...returned }))
 
 /** Steps of a purchase request; without a status a step is pending. */
 export const purchaseStep = vocabulary(

@@ -4,6 +4,7 @@
  */
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { isGroup, titleOf, type OrderRecord } from '@/records/orders'
+import { emit } from '@/platform/bus'
 import type { ApprovalRecord } from '@/types'
 import {
   cancelApproval,
@@ -36,7 +37,7 @@ export interface Approval {
 /** Outlives the screens: whoever comes back and tries again doesn't do it twice. */
 const write = useSureWrite<unknown>()
 
-function act<R>(
+async function act<R>(
   action: 'approve' | 'reject' | 'return' | 'cancel' | 'resubmit',
   { recordId, number, business }: Approval,
   send: () => Promise<R>,
@@ -49,7 +50,9 @@ function act<R>(
     businessTitle: business.title,
     action,
   })
-  return write(`${action} ${recordId || business.id}`, send, arrived) as Promise<R>
+  const done = (await write(`${action} ${recordId || business.id}`, send, arrived)) as R
+  if (recordId) emit('approvals-acted', [recordId])
+  return done
 }
 
 /** An empty reply is no answer. */
