@@ -1,0 +1,82 @@
+/** Several approvals decided at once, with one comment for all. The server answers for each. */
+import { useSureWrite } from '@/composables/writing/sure-write'
+import { emit } from '@/platform/bus'
+import type { ApprovalRecord } from '@/types'
+import { apiRequest, getPendingApprovals } from '@/utils/api'
+import { readList } from '@/utils/server/replies'
+import { RequestError } from '@/utils/server/request-error'
+import { recordIdOf } from './approvals'
+
+interface Reply {
+  succeeded?: number
+  failed?: number
+  results?: Refused[]
+}
+export interface Refused {
+  record_id?: string
+  success?: boolean
+  business_title?: string
+  message?: string
+}
+
+export interface BatchOutcome {
+  succeeded: number
+  failed: number
+  refused: Refused[]
+}
+
+export type Decision = 'approve' | 'reject'
+
+const write = useSureWrite<Reply>()
+
+/** All that still wait for the user, whatever page they are on. */
+async function waitingIds(): Promise<Set<string>> {
+  const size = 100
+  const ids = new Set<string>()
+  for (let page = 1; ; page++) {
+    // Only a full page has a next one.
+    // oxlint-disable-next-line no-await-in-loop
+    const rows = readList<ApprovalRecord>(await getPendingApprovals({ page, page_size: size }), [
+      'items',
+      'list',
+    ])
+    rows.forEach((row) => ids.add(recordIdOf(row)))
+    if (rows.length < size) return ids
+  }
+}
+
+/** Without an answer the list of what waits tells: one that is gone from it was decided, and so the others were refused. */
+async function arrived(ids: readonly string[]): Promise<Reply | undefined> {
+  const waiting = await waitingIds()
+  if (ids.every((id) => waiting.has(id))) return undefined
+  return { results: ids.map((id) => ({ record_id: id, success: !waiting.has(id) })) }
+}
+
+export async function decideAll(
+  decision: Decision,
+  ids: readonly string[],
+  comments: string,
+): Promise<BatchOutcome> {
+  const reply = await write(
+    `${decision} ${[...ids].sort().join()}`,
+    async () => {
+      const data = { action: decision, record_ids: ids, comments: comments.trim() || null }
+      const answer = await apiRequest<Reply | null>('/api/v1/approvals/batch-action', {
+        method: 'POST',
+        data,
+      })
+      if (!answer) throw new RequestError('')
+      return answer
+    },
+    () => arrived(ids),
+  )
+  const refused = (reply.results ?? []).filter((one) => one.success === false)
+  const failed = Math.max(Number(reply.failed) || 0, refused.length)
+  const kept = new Set(refused.map((one) => one.record_id))
+  emit(
+    'approvals-acted',
+    // When some failed and nobody says which, the list has to tell.
+    failed > refused.length ? [] : ids.filter((id) => !kept.has(id)),
+  )
+  return { succeeded: Number(reply.succeeded ?? ids.length - failed) || 0, failed, refused }
+}

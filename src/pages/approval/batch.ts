@@ -1,0 +1,84 @@
+/** Many approvals decided at once, with one comment for all. */
+import { onScopeDispose, ref, shallowRef } from 'vue'
+import { recordIdOf } from '@/composables/approvals/approvals'
+import { decideAll, type BatchOutcome, type Decision } from '@/composables/approvals/batch'
+import { confirm } from '@/composables/asking/confirm'
+import { useBusy } from '@/composables/screen/busy'
+import { useTicks } from '@/composables/screen/ticks'
+import { toast } from '@/platform/toast'
+import type { ApprovalRecord } from '@/types'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
+
+const texts = {
+  approve: { title: 'approval.batch.approveN', comment: 'approval.batch.commentsOptional' },
+  reject: { title: 'approval.batch.rejectN', comment: 'approval.batch.rejectReasonRequired' },
+} as const
+
+export function useBatch(rows: () => readonly ApprovalRecord[], decided: () => unknown) {
+  let isOver = false
+  onScopeDispose(() => (isOver = true))
+  const isOn = ref(false)
+  const ticks = useTicks(() => rows().filter((row) => recordIdOf(row)), recordIdOf)
+  const { busy, run } = useBusy()
+  /** What the server has refused, to be read through. */
+  const result = shallowRef<BatchOutcome | null>(null)
+
+  function end() {
+    isOn.value = false
+    ticks.none()
+  }
+
+  function tell(outcome: BatchOutcome) {
+    const { succeeded, failed } = outcome
+    if (!failed) toast(translate('approval.batch.resultAllSuccess', { n: succeeded }), { icon: 'success' })
+    else if (isOver) toast(translate('approval.batch.resultPartial', { ok: succeeded, fail: failed }))
+    else result.value = outcome
+  }
+
+  async function send(decision: Decision, ids: readonly string[], comments: string): Promise<boolean> {
+    try {
+      tell(await decideAll(decision, ids, comments))
+    } catch (error) {
+      writeLog('error', 'pages/approval', '[Approval] batch', error)
+      const fallback = translate('approval.batch.submitFailed')
+      toast(failureText(error, { server: isRefusal(statusOf(error)), fallback }) ?? fallback)
+      return false
+    }
+    // Whoever didn't wait may have ticked others meanwhile.
+    if (ticks.ids.every((id) => ids.includes(id))) end()
+    void decided()
+    return true
+  }
+
+  return {
+    isOn,
+    ticks,
+    busy,
+    result,
+    end,
+    toggle: () => (isOn.value ? end() : (isOn.value = true)),
+    async ask(decision: Decision) {
+      const ids = [...ticks.ids]
+      if (!ids.length) return toast(translate('approval.batch.noSelection'))
+      const { title, comment } = texts[decision]
+      await confirm({
+        title: translate(title),
+        message: translate('approval.batch.selectedCount', { n: ids.length }),
+        ok: translate('approval.batch.confirm'),
+        busyText: translate('common.loading'),
+        danger: decision === 'reject',
+        leavable: true,
+        input: { placeholder: translate(comment), max: 200 },
+        async run(comments) {
+          if (decision === 'reject' && !comments) {
+            toast(translate('approval.batch.rejectReasonRequired'))
+            return false
+          }
+          return (await run(() => send(decision, ids, comments))) ?? false
+        },
+      })
+    },
+  }
+}

@@ -1,0 +1,113 @@
+/** What waits for the user, what they have decided, and what they asked for themselves. */
+import { computed, ref } from 'vue'
+import { recordIdOf } from '@/composables/approvals/approvals'
+import { useLoad } from '@/composables/reading/load'
+import { usePagedList, type PagedList } from '@/composables/reading/paged-list'
+import { useBus } from '@/composables/screen/timers'
+import type { ApprovalRecord } from '@/types'
+import { apiRequest, getMyApprovedApprovals, getMySubmissions, getPendingApprovals } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { statusOf } from '@/utils/server/failure'
+import { readList, readTotal } from '@/utils/server/replies'
+
+export const pageSize = 20
+
+/** A page as the server sends it. Of a list without a total, a full page may have a next one. */
+export function readPage(reply: unknown, page: number) {
+  const rows = readList<ApprovalRecord>(reply, ['items', 'list'])
+  const told = readTotal(reply, ['total', 'total_count', 'count', 'pagination.total', 'pager.total'])
+  const total = told ?? rows.length
+  const more = total > 0 ? (page - 1) * pageSize + rows.length < total : rows.length >= pageSize
+  return { rows, total, more }
+}
+
+const calls = {
+  pending: getPendingApprovals,
+  approved: getMyApprovedApprovals,
+  submitted: getMySubmissions,
+}
+export type Tab = keyof typeof calls
+export const tabs = Object.keys(calls) as Tab[]
+
+function useApprovals(tab: Tab): PagedList<ApprovalRecord> {
+  return usePagedList<ApprovalRecord>({
+    id: (row) => recordIdOf(row) || row.business_id || '',
+    kept: () => `approvals ${tab}`,
+    async load(page) {
+      try {
+        return readPage(await calls[tab]({ page, page_size: pageSize }), page)
+      } catch (error) {
+        // Whoever may not approve has nothing to approve.
+        if (statusOf(error) === 403) return { rows: [], total: 0, more: false }
+        throw error
+      }
+    },
+    failed(error, isFirst) {
+      writeLog('error', 'pages/approval', `[Approval] ${tab}`, error)
+      return isFirst ? null : translate('common.loadFailed')
+    },
+  })
+}
+
+interface Stats {
+  pending_count?: number
+  approved_count?: number
+}
+
+export function useApprovalLists() {
+  const lists = {
+    pending: useApprovals('pending'),
+    approved: useApprovals('approved'),
+    submitted: useApprovals('submitted'),
+  }
+  const stats = useLoad(() => apiRequest<Stats>('/api/v1/approvals/stats'), { gone: () => false })
+  const tab = ref<Tab>('pending')
+  const current = () => lists[tab.value]
+  /** Something was decided since these were read. */
+  const outdated = new Set<Tab>()
+
+  function open(next: Tab) {
+    tab.value = next
+    const list = current()
+    if (outdated.delete(next) || list.failed.value) void (list.rows.value.length ? list.renew() : list.load())
+  }
+  /** What the user sees, unasked; the others when they are opened. */
+  function renew() {
+    tabs.forEach((one) => one !== tab.value && outdated.add(one))
+    void stats.renew()
+    return current().renew()
+  }
+  const all = (how: 'load' | 'refresh') => {
+    outdated.clear()
+    void stats.renew()
+    return Promise.all(tabs.map((one) => lists[one][one === tab.value ? how : 'load']()))
+  }
+
+  // What is decided leaves at once, also while another screen lies above.
+  useBus('approvals-acted', (ids) =>
+    lists.pending.update((rows) => rows.filter((row) => !ids.includes(recordIdOf(row)))),
+  )
+
+  const told = computed(() => ({
+    pending: stats.value.value?.pending_count,
+    approved: stats.value.value?.approved_count,
+    submitted: 0,
+  }))
+  return {
+    lists,
+    tab,
+    open,
+    renew,
+    load: () => all('load'),
+    refresh: () => all('refresh'),
+    failed: computed(() => current().failed.value),
+    /** Undefined as long as nobody knows. */
+    count(one: Tab): number | undefined {
+      const { total, rows } = lists[one]
+      return (
+        total.value || Number(told.value[one]) || (total.value === undefined ? undefined : rows.value.length)
+      )
+    },
+  }
+}
