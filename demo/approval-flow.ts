@@ -54,6 +54,13 @@ export function approvalFlow(world: World) {
       if (reader) world.notify(company, reader, type, { record, actor: person.display_name, note })
     }
   }
+  /** The next step hears of it as if it had just been handed in. */
+  const passOn = ({ var: { company } }: Ask, record: ApprovalRecord) => {
+    for (const id of approversNow(record)) {
+      const reader = company.people.find((one) => one.user_id === id)!
+      world.notify(company, reader, 'approval_submit', { record, actor: textOf(record.created_by_name) })
+    }
+  }
   const approversNow = (record: ApprovalRecord) => stepsNow(record).map((one) => one.approver_id)
 
   const change = ({ var: { company } }: Ask, record: ApprovalRecord, fields: Partial<ApprovalRecord>) => {
@@ -100,7 +107,8 @@ export function approvalFlow(world: World) {
       open.forEach((one) => (one.status = 'cancelled'))
       if (status === 'approved' && record.current_step! < record.total_steps!) {
         change(ask, record, { status: 'pending', current_step: record.current_step! + 1 })
-        tell(ask, approversNow(record), 'approval_submit', record)
+        passOn(ask, record)
+        tell(ask, [], 'approval_approved', record, comments)
         return record
       }
       tell(ask, [record.created_by], `approval_${status}`, record, comments)

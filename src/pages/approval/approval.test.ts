@@ -1,0 +1,143 @@
+import { flushPromises } from '@vue/test-utils'
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { openQuestion } from '@/composables/asking/confirm'
+import { emit } from '@/platform/bus'
+import * as store from '@/platform/store'
+import { mountScreen, type TestScreen } from '@/platform/test-screen'
+import { shownToast } from '@/platform/toast'
+import type { ApprovalRecord } from '@/types'
+import * as api from '@/utils/api'
+import { setLocale } from '@/utils/i18n'
+import { RequestError } from '@/utils/server/request-error'
+import approval from './approval.vue'
+import { readPage } from './lists'
+
+vi.mock('@/utils/api', async (original) => ({
+  ...(await original<object>()),
+  apiRequest: vi.fn(),
+  getPendingApprovals: vi.fn(),
+  getMyApprovedApprovals: vi.fn(),
+  getMySubmissions: vi.fn(),
+  getPurchaseRequest: vi.fn(),
+  getUnreadNotificationCount: vi.fn(),
+}))
+const mocked = vi.mocked(api)
+
+const rows = (count: number): ApprovalRecord[] =>
+  Array.from({ length: count }, (_, index) => ({
+    record_id: `R${index + 1}`,
+    business_title: `T${index + 1}`,
+  }))
+
+it.each([
+  ['a total in the pager', { list: rows(20), pager: { total: 45 } }, 2, 45, true],
+  ['the last page', { items: rows(5), total: 45 }, 3, 45, false],
+  ['a full page without a total', { items: rows(20), total: 0 }, 1, 0, true],
+  ['a short one', { items: rows(19), total: 0 }, 1, 0, false],
+  ['a bare list, which is all', rows(20), 1, 20, false],
+  ['records under another name', { data: rows(3) }, 1, 0, false],
+])('reads %s', (_, reply, page, total, more) => {
+  expect(readPage(reply, page)).toMatchObject({ total, more })
+})
+
+let shown: TestScreen
+let waiting: ApprovalRecord[]
+const cards = () =>
+  shown.wrapper
+    .findAll('[role=list]')[0]
+    ?.findAll('h3')
+    .map((one) => one.text()) ?? []
+const button = (text: string) => shown.wrapper.findAll('button').find((one) => one.text().includes(text))!
+
+beforeAll(() => setLocale('zh-CN'))
+beforeEach(async () => {
+  vi.clearAllMocks()
+  store.set('kalvio_token', 'token')
+  store.set('kalvio_user', '{"user_id":"U-1"}')
+  shownToast.value = null
+  waiting = rows(3)
+  mocked.getPendingApprovals.mockImplementation(async () => ({ items: waiting, total: waiting.length }))
+  mocked.getMyApprovedApprovals.mockResolvedValue({ items: [] })
+  mocked.getMySubmissions.mockResolvedValue({ items: [] })
+  mocked.apiRequest.mockResolvedValue({})
+  shown = mountScreen(approval, 'approval')
+  await flushPromises()
+})
+afterEach(() => shown.close())
+
+it('drops at once what was decided on its own screen, and reads the other lists when they are opened', async () => {
+  shown.cover()
+  mocked.getPendingApprovals.mockReturnValue(new Promise(() => {}))
+  emit('approvals-acted', ['R2'])
+  shown.uncover()
+  await flushPromises()
+  expect(cards()).toEqual(['T1', 'T3'])
+
+  expect(mocked.getMyApprovedApprovals).toHaveBeenCalledTimes(1)
+  await button('我已审批').trigger('click')
+  expect(mocked.getMyApprovedApprovals).toHaveBeenCalledTimes(2)
+})
+
+it('says what a request would cost, or that nobody could tell', async () => {
+  const bought = { business_type: 'purchase_request', business_title: 'Rope' }
+  waiting = ['PR-1', 'PR-2'].map((id) => ({ ...bought, record_id: id, business_id: id }))
+  mocked.getPurchaseRequest.mockImplementation(async (id) => {
+    if (id === 'PR-2') throw new RequestError('no answer')
+    return { request_id: id, total_amount: 0 }
+  })
+  emit('tenant-changed', { tenantId: 'T', tenantName: '' })
+  await flushPromises()
+  const [first, second] = shown.wrapper.findAll('.card').map((one) => one.text())
+  expect(first).toContain('¥0.00')
+  expect(second).toContain('加载失败')
+})
+
+async function decide(decision: string, comment: string) {
+  await button('批量').trigger('click')
+  await button('全选').trigger('click')
+  await button(decision).trigger('click')
+  openQuestion.value!.text.value = comment
+  await openQuestion.value!.answer(true)
+  await flushPromises()
+}
+const sent = () =>
+  mocked.apiRequest.mock.calls.flatMap(([path, options]) =>
+    path.endsWith('batch-action') ? [options!.data] : [],
+  )
+
+it('sends no refusal without a reason', async () => {
+  await decide('批量拒绝', '  ')
+  expect(sent()).toEqual([])
+  expect(shownToast.value?.text).toBe('拒绝时必须填写原因')
+  openQuestion.value!.text.value = ' 太贵 '
+  await openQuestion.value!.answer(true)
+  expect(sent()).toEqual([{ action: 'reject', record_ids: ['R1', 'R2', 'R3'], comments: '太贵' }])
+})
+
+it('lists what the server refused, also when it counts no failure', async () => {
+  mocked.apiRequest.mockImplementation(async (path) => {
+    if (!path.endsWith('batch-action')) return {}
+    waiting = rows(1)
+    return { succeeded: 2, results: [{ record_id: 'R1', success: false, message: '不由您审批' }] }
+  })
+  await decide('批量通过', '')
+  expect(sent()).toMatchObject([{ comments: null }])
+  expect(document.body.textContent).toContain('成功 2 条，失败 1 条')
+  expect(document.body.textContent).toContain('不由您审批')
+  expect(cards()).toEqual(['T1'])
+  expect(button('批量通过')).toBeUndefined()
+})
+
+it('learns from the list whether a batch without an answer has arrived', async () => {
+  mocked.apiRequest.mockImplementation(async (path) => {
+    if (path.endsWith('batch-action')) throw new RequestError('no answer')
+    return {}
+  })
+  await decide('批量通过', '')
+  expect(shownToast.value?.text).toBe('批量审批失败')
+  // Dialog, comment and ticks are as they were. It has arrived late: it doesn't go out again.
+  waiting = []
+  await openQuestion.value!.answer(true)
+  expect(shownToast.value?.text).toBe('3 条全部处理成功')
+  expect(sent()).toHaveLength(1)
+})
