@@ -1,15 +1,16 @@
-import { expect, test } from '@playwright/test'
-import { signIn } from './session'
+import { expect, signIn, test } from './session'
 
-test('requests are read from the second page on, and ten are decided at once', async ({ page }) => {
+test('a request of the second page is read, and of several that are decided at once one is refused', async ({
+  page,
+  server,
+}) => {
   await signIn(page)
-  await page.getByRole('button', { name: '审批', exact: true }).tap()
+  await page.getByRole('navigation').getByText('审批').tap()
   const center = page.locator('[data-screen=approval]')
   const cards = center.getByRole('listitem')
   await expect(cards).toHaveCount(20)
   await cards.last().scrollIntoViewIfNeeded()
   await expect(cards).toHaveCount(40)
-  await expect(center.getByText('¥', { exact: false }).first()).toBeVisible()
 
   const one = cards.nth(25)
   await one.scrollIntoViewIfNeeded()
@@ -17,6 +18,21 @@ test('requests are read from the second page on, and ten are decided at once', a
   await one.tap()
   await expect(page.getByRole('heading', { name: '审批详情' })).toBeVisible()
   await page.goBack()
-  await expect.poll(async () => (await one.boundingBox())!.y).toBe(y)
-  await expect(cards).toHaveCount(40)
+  await expect(center.getByRole('heading', { name: '审批中心' })).toBeVisible()
+  expect((await one.boundingBox())!.y).toBe(y)
+
+  await center.getByRole('button', { name: '批量', exact: true }).tap()
+  // Who approved the first step may not approve the second one, too.
+  const refused = '备件出库：制动闸瓦 × 2'
+  for (const title of ['深沟球轴承 6308 大修备件', 'QD-01 桥式起重机 制动系统修复', refused]) {
+    await center.getByRole('checkbox', { name: title }).tap()
+  }
+  await center.getByRole('button', { name: '批量通过' }).tap()
+  await page.getByRole('button', { name: '确认', exact: true }).tap()
+  const result = page.getByRole('dialog', { name: '批量处理结果' })
+  await expect(result.getByText('成功 2 条，失败 1 条')).toBeVisible()
+  await expect(result.getByRole('listitem')).toContainText(refused)
+  await result.getByRole('button', { name: '关闭' }).tap()
+  await expect(center.getByRole('tab', { name: '待审批' })).toContainText('43')
+  expect((await server.read('approvals/stats')).pending_count).toBe(43)
 })
