@@ -8,6 +8,7 @@ import { shownToast } from '@/platform/toast'
 import type { ApprovalRecord } from '@/types'
 import * as api from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
 import approval from './approval.vue'
 import { readPage } from './lists'
@@ -60,10 +61,14 @@ beforeEach(async () => {
   mocked.getMyApprovedApprovals.mockResolvedValue({ items: [] })
   mocked.getMySubmissions.mockResolvedValue({ items: [] })
   mocked.apiRequest.mockResolvedValue({})
+  mocked.getUnreadNotificationCount.mockResolvedValue({ count: 0 })
   shown = mountScreen(approval, 'approval')
   await flushPromises()
 })
-afterEach(() => shown.close())
+afterEach(async () => {
+  shown.close()
+  await OfflineStorage.clearAll()
+})
 
 it('drops at once what was decided on its own screen, and reads the other lists when they are opened', async () => {
   shown.cover()
@@ -86,10 +91,8 @@ it('says what a request would cost, or that nobody could tell', async () => {
     return { request_id: id, total_amount: 0 }
   })
   emit('tenant-changed', { tenantId: 'T', tenantName: '' })
-  await flushPromises()
-  const [first, second] = shown.wrapper.findAll('.card').map((one) => one.text())
-  expect(first).toContain('¥0.00')
-  expect(second).toContain('加载失败')
+  const told = () => shown.wrapper.findAll('.card').map((one) => one.text())
+  await expect.poll(told).toEqual([expect.stringContaining('¥0.00'), expect.stringContaining('加载失败')])
 })
 
 async function decide(decision: string, comment: string) {
