@@ -23,10 +23,11 @@ export async function tellSaved(sending: Promise<Sending> | null, silent: boolea
     if (sending) word = (await sending) === 'sent' ? 'draftSavedAndSynced' : 'draftSavedLocal'
   } catch (error) {
     log('draft not sent:', error)
-    if (isRefusal(statusOf(error))) {
-      word = 'draftSavedLocal'
-      reason = failureText(error, { server: true, fallback: '' }) ?? ''
-    }
+    const status = statusOf(error)
+    // The sign-in screen is open by now, and has said why.
+    if (status === 401) return
+    if (status) word = 'draftSavedLocal'
+    if (isRefusal(status)) reason = failureText(error, { server: true, fallback: '' }) ?? ''
   }
   if (silent) return
   if (reason) showSizedToast(`${translate(`inspection.${word}`)}: ${reason}`)

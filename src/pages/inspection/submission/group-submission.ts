@@ -92,6 +92,7 @@ export function useGroupSubmission({ wanted, group, sendUnsent, find, current }:
         return refused.length ? { ...problem, errors: refused.map(refusedPhotoText) } : problem
       } catch (error) {
         log('draft not sent:', id, error)
+        if (statusOf(error) === 401) throw error
         // Somebody may have completed the order meanwhile: the next try then goes on without it.
         // oxlint-disable-next-line no-await-in-loop
         if (isRefusal(statusOf(error))) await group.loadAgain(id).catch(() => {})
@@ -187,7 +188,13 @@ export function useGroupSubmission({ wanted, group, sendUnsent, find, current }:
       results = await submit(answer.hours)
     } catch (error) {
       writeLog('error', 'pages/inspection', '[Inspection] group not submitted:', error)
-      showSizedToast(failureText(error, { server: true, fallback: t('inspection.groupSubmitFail') }))
+      // The sign-in screen says that the session has ended.
+      const told = failureText(error, {
+        status: { 401: null },
+        server: true,
+        fallback: t('inspection.groupSubmitFail'),
+      })
+      if (told) showSizedToast(told)
     } finally {
       submitting.value = false
       lock()

@@ -84,6 +84,15 @@ describe('a submission', () => {
     expect((await submit()).told).toBe('点检已提交')
   })
 
+  it('leaves it to the sign-in screen to say that the session has ended', async () => {
+    shownToast.value = null
+    api.completeWorkOrderChecklist.mockRejectedValue(new RequestError('signed out', 401))
+    api.getWorkOrder.mockRejectedValue(new RequestError('signed out', 401))
+    const { told, draft } = await submit()
+    expect(told).toBeUndefined()
+    expect(draft).not.toBeNull()
+  })
+
   it('takes "success: false" for a refusal', async () => {
     api.completeWorkOrderChecklist.mockResolvedValue({ success: false })
     api.getWorkOrder.mockResolvedValue({ status: 'in-progress' })

@@ -76,7 +76,10 @@ export function useSubmission({ current }: InspectionCore, obstacle: Obstacle) {
       showSizedToast({ title: t('inspection.submitSuccess'), icon: 'success' })
     } catch (error) {
       writeLog('error', 'pages/inspection', '[Inspection] not submitted:', inspection.id, error)
-      const told = isRefusal(statusOf(error)) && error instanceof Error ? error.message : ''
+      const status = statusOf(error)
+      // Where the session has ended, the sign-in screen says so, and the network is not the cause.
+      if (status === 401) return
+      const told = isRefusal(status) && error instanceof Error ? error.message : ''
       showSizedToast(told || t('inspection.submitFailed'))
     } finally {
       state.submitting = false
