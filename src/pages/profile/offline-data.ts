@@ -1,5 +1,6 @@
 /** What still waits on this device: writes to send, and drafts to finish. */
 import { ref, shallowRef } from 'vue'
+import { forgetDecidedComments } from '@/composables/approvals/comments'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
 import { loading } from '@/platform/loading'
@@ -18,6 +19,8 @@ const shownLines = 3
 
 const log = (level: 'warn' | 'error', text: string, error: unknown) =>
   writeLog(level, 'pages/profile/profile', `[Profile] ${text}`, error)
+
+const failed = (error: unknown) => log('warn', '加载离线统计失败:', error)
 
 /** "WO-7 - Crane 3 [Remark: brake squeals]" */
 export function describeRequest({ metadata }: Pick<OfflineRequest, 'metadata'>): string {
@@ -47,15 +50,28 @@ const comesBack = ({ type }: OfflineDraft) => ['cost', 'close', 'rating', 'equip
 const readDrafts = async () => (await OfflineStorage.getUnsyncedDrafts()).filter((draft) => !comesBack(draft))
 
 const isReport = ({ id }: Pick<OfflineDraft, 'id'>) => id.startsWith('repair_')
+const isComment = ({ id }: Pick<OfflineDraft, 'id'>) => id.startsWith('approval_')
 
-/** "WO-7 - Crane 3 (12/20 16:25)"; a fault report has no order yet and goes by its summary. */
+/** The main tab on which they are finished, and the tips that lead there, also while requests wait. */
+function placeOf(drafts: readonly OfflineDraft[]) {
+  if (drafts.length > 0 && drafts.every(isReport)) {
+    return { tab: 'index', tip: 'offlineTipReports', waitingTip: 'offlineTipPendingReports' } as const
+  }
+  if (drafts.length > 0 && drafts.every(isComment)) {
+    return { tab: 'approval', tip: 'offlineTipComments', waitingTip: 'offlineTipPendingComments' } as const
+  }
+  return { tab: 'workorders', tip: 'offlineTipDrafts', waitingTip: 'offlineTipPending' } as const
+}
+
+/** "WO-7 - Crane 3 (12/20 16:25)"; a fault report goes by its summary, a comment by the title of its request. */
 export function describeDraft(draft: Pick<OfflineDraft, 'id' | 'data' | 'timestamp'>) {
   const { id, data, timestamp } = draft
   const order =
-    firstText(data, ['workOrder.work_order_id', 'title']) ||
+    firstText(data, ['workOrder.work_order_id', 'title', 'business_title', 'record_id']) ||
     (isReport(draft) ? t('repair.quickRepair') : id.replace('inspection_', ''))
   const equipment = firstText(data, ['workOrder.equipment_name', 'equipment.name'])
-  const kind = id.startsWith('finding_') ? ` [${t('profile.extraFinding')}]` : ''
+  const kindKey = id.startsWith('finding_') ? 'profile.extraFinding' : isComment(draft) && 'nav.approval'
+  const kind = kindKey ? ` [${t(kindKey)}]` : ''
   const time = timestamp ? ` (${formatTime(timestamp, 'monthMinute').replace('-', '/')})` : ''
   return (order || t('common.unknown')) + (equipment && ` - ${equipment}`) + kind + time
 }
@@ -84,7 +100,7 @@ export interface OfflineDetails {
   refused: RefusedLine[]
   drafts: WaitingLines
   /** The main tab on which the drafts are finished. */
-  draftsAt: 'workorders' | 'index'
+  draftsAt: 'workorders' | 'index' | 'approval'
   tip: string
 }
 
@@ -93,11 +109,8 @@ async function readDetails(): Promise<OfflineDetails> {
     const requests = await OfflineStorage.getPendingRequests()
     const refused = await OfflineStorage.getFailedRequests()
     const drafts = await readDrafts()
-    const draftsAt = drafts.every(isReport) ? 'index' : 'workorders'
-    const areReports = drafts.length > 0 && draftsAt === 'index'
-    const draftsTip = areReports ? 'profile.offlineTipReports' : 'profile.offlineTipDrafts'
-    const pendingTip = areReports ? 'profile.offlineTipPendingReports' : 'profile.offlineTipPending'
-    const tip = requests.length ? pendingTip : drafts.length ? draftsTip : ''
+    const place = placeOf(drafts)
+    const tip = requests.length ? place.waitingTip : drafts.length ? place.tip : ''
     return {
       requests: listed(requests, describeWaiting),
       refused: refused.map((entry) => ({
@@ -106,8 +119,8 @@ async function readDetails(): Promise<OfflineDetails> {
         reason: entry.error ?? '',
       })),
       drafts: listed(drafts, describeDraft),
-      draftsAt,
-      tip: withoutSymbol(t(tip)),
+      draftsAt: place.tab,
+      tip: tip && withoutSymbol(t(`profile.${tip}`)),
     }
   } catch (error) {
     log('warn', '读取离线详情失败:', error)
@@ -134,6 +147,12 @@ export function useOfflineData() {
 
   /** False when nobody could count: what was counted before still stands. */
   async function loadOfflineStats(): Promise<boolean> {
+    const isCounted = await count()
+    // Others may have decided meanwhile what a comment was meant for.
+    void forgetDecidedComments().then((isChanged) => isChanged && count(), failed)
+    return isCounted
+  }
+  async function count(): Promise<boolean> {
     try {
       const waiting = await Promise.all([
         OfflineStorage.getPendingRequests(),
@@ -143,7 +162,7 @@ export function useOfflineData() {
       offlineCount.value = waiting.flat().length
       return true
     } catch (error) {
-      log('warn', '加载离线统计失败:', error)
+      failed(error)
       return false
     }
   }

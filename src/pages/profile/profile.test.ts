@@ -70,6 +70,8 @@ describe('waiting work', () => {
     expect(describeDraft({ id: 'inspection_WO-3', data: {}, timestamp: 0 })).toBe('WO-3')
     const report = { title: '吊钩晃动', equipment: { name: '1号吊' } }
     expect(describeDraft({ id: 'repair_1', data: report, timestamp: 0 })).toBe('吊钩晃动 - 1号吊')
+    const comment = { record_id: 'APR-1', business_title: '大修备件' }
+    expect(describeDraft({ id: 'approval_APR-1', data: comment, timestamp: 0 })).toBe('大修备件 [审批]')
   })
 })
 
