@@ -17,6 +17,19 @@ export const currentReader = (): Reader => ({ isOwn: isStoredUser, isApprover: c
 export const stepsOf = (record: ApprovalRecord): ApprovalStep[] =>
   Array.isArray(record.steps) ? record.steps : []
 
+const weights: Partial<Record<string, number>> = { pending: 2, cancelled: 0 }
+
+/** One entry a step: of several people who share it, one who has yet to decide counts, then one who did. */
+export function stepsInShort(record: ApprovalRecord): ApprovalStep[] {
+  const weight = ({ status = '' }: ApprovalStep) => weights[status] ?? 1
+  const found = new Map<unknown, ApprovalStep>()
+  for (const step of stepsOf(record)) {
+    const known = found.get(step.step_number)
+    if (!known || weight(step) > weight(known)) found.set(step.step_number, step)
+  }
+  return [...found.values()]
+}
+
 const decided = ['approved', 'rejected', 'returned_to_node', 'returned_to_submitter']
 
 /** The step that waits is the reader's, who has decided none before it. */

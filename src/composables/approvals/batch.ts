@@ -6,6 +6,7 @@ import { apiRequest, getPendingApprovals } from '@/utils/api'
 import { readList } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
 import { recordIdOf } from './approvals'
+import { forgetComment } from './comments'
 
 interface Reply {
   succeeded?: number
@@ -73,10 +74,9 @@ export async function decideAll(
   const refused = (reply.results ?? []).filter((one) => one.success === false)
   const failed = Math.max(Number(reply.failed) || 0, refused.length)
   const kept = new Set(refused.map((one) => one.record_id))
-  emit(
-    'approvals-acted',
-    // When some failed and nobody says which, the list has to tell.
-    failed > refused.length ? [] : ids.filter((id) => !kept.has(id)),
-  )
+  // When some failed and nobody says which, the list has to tell.
+  const decided = failed > refused.length ? [] : ids.filter((id) => !kept.has(id))
+  decided.forEach((id) => void forgetComment(id))
+  emit('approvals-acted', decided)
   return { succeeded: Number(reply.succeeded ?? ids.length - failed) || 0, failed, refused }
 }

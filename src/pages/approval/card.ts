@@ -1,5 +1,5 @@
 /** What the cards of the three lists say. */
-import type { ApprovalRecord, ApprovalStep } from '@/types'
+import type { ApprovalRecord } from '@/types'
 import { labelled, translate } from '@/utils/i18n'
 import { formatTime } from '@/utils/text/format'
 import { listApproval } from '@/vocabulary/approval-status'
@@ -34,19 +34,6 @@ const applicant = (row: ApprovalRecord): [string, string] => [
   ),
   time(row.created_at),
 ]
-
-const weights: Partial<Record<string, number>> = { pending: 2, cancelled: 0 }
-
-/** One entry a step: of several people who share it, one who has yet to decide counts, then one who did. */
-export function stepsOf({ steps }: ApprovalRecord): ApprovalStep[] {
-  const weight = ({ status = '' }: ApprovalStep) => weights[status] ?? 1
-  const found = new Map<unknown, ApprovalStep>()
-  for (const step of Array.isArray(steps) ? steps : []) {
-    const known = found.get(step.step_number)
-    if (!known || weight(step) > weight(known)) found.set(step.step_number, step)
-  }
-  return [...found.values()]
-}
 
 export function cardOf(tab: Tab, row: ApprovalRecord): CardData {
   const title = row.business_title || row.business_id || ''
