@@ -74,13 +74,16 @@ export const isWrongNumber = ({ field_type }: FormField, value: unknown): boolea
 const sentValue = ({ field_type }: FormField, value: unknown) =>
   field_type === 'number' ? numberOf(value) : field_type === 'boolean' ? Boolean(value) : value
 
-/** Undefined when there is nothing to send. */
+/** Undefined when there is nothing to send. What the list of fields lacks of `others` goes back as it came. */
 export function extraAttributes(
   fields: readonly FormField[],
   held: (field: FormField) => unknown,
+  others: Values = {},
 ): Values | undefined {
+  const listed = new Set(fields.map(({ field_code }) => field_code))
   const entries = fields
-    .map((field) => [field.field_code, sentValue(field, held(field))] as const)
+    .map((field): [string, unknown] => [field.field_code, sentValue(field, held(field))])
+    .concat(Object.entries(others).filter(([name]) => !listed.has(name)))
     .filter(([, value]) => !isEmpty(value))
   return entries.length ? Object.fromEntries(entries) : undefined
 }

@@ -17,7 +17,7 @@ import { getCurrentLocale, translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { findStructureTemplateId } from '@/utils/text/options'
 import { requirePermission } from '@/utils/permissions'
-import { readList } from '@/utils/server/replies'
+import { isRecord, readList } from '@/utils/server/replies'
 import { useCodeCheck } from './code-check'
 import {
   equipmentImage,
@@ -47,6 +47,9 @@ async function fetchFields(): Promise<FormField[] | null> {
   }
 }
 
+const attributesOf = (record?: Equipment): Values =>
+  isRecord(record?.extra_attributes) ? record.extra_attributes : {}
+
 /** Only that is kept: what others change in the record meanwhile is theirs. */
 const changed = (now: object, before: Values): Values =>
   Object.fromEntries(
@@ -74,8 +77,9 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
   const loaded = computed(() => record.value.value)
 
   const held = (field: FormField) => valueOf(field, values, isNew)
-  /** Its components were chosen by the brand. */
-  const isLocked = ({ field_code }: FormField) => !isNew && field_code === 'brand_type'
+  /** Its components are chosen by the brand: one without a brand can get it once. */
+  const isLocked = ({ field_code }: FormField) =>
+    !isNew && field_code === 'brand_type' && !isEmpty(attributesOf(loaded.value)[field_code])
 
   // --- Loading
 
@@ -95,8 +99,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
     ])
     if (found) {
       Object.assign(form, formOf(found, locale))
-      const own = found.extra_attributes
-      if (typeof own === 'object') Object.assign(values, own)
+      Object.assign(values, attributesOf(found))
       if (form.type) void Promise.all([types.ensure(), models.ensure()])
     }
     failure.value = record.error.value
@@ -131,9 +134,9 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
   function bodyOf(source = form, before = loaded.value, own: (field: FormField) => unknown = held) {
     const image = String(before?.image_url ?? '')
     const extras = {
-      // Nobody knows what they mean: they go back as they came.
+      // What nobody knows the meaning of goes back as it came: all of it, or what an older list of fields lacks.
       extra_attributes: definitions.value.value
-        ? extraAttributes(fields.value, own)
+        ? extraAttributes(fields.value, own, definitions.failed.value ? attributesOf(before) : {})
         : before?.extra_attributes,
       image_url: equipmentImage(fields.value, own, image),
     }
@@ -150,7 +153,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
   /** Whether the record holds by now what was sent. */
   async function isUpdated(sent: string): Promise<true | undefined> {
     const current: Equipment = await getEquipment(id!)
-    const now = { ...(current.extra_attributes as Values) }
+    const now = attributesOf(current)
     const body = bodyOf(formOf(current, locale), current, (field) => valueOf(field, now, false))
     return JSON.stringify(body) === sent || undefined
   }
@@ -179,7 +182,8 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
         const saved = await creating
         isSaved.value = true
         void draft.drop()
-        void leaving.created({ ...body, ...saved } as Equipment)
+        if (saved.former) leaving.foundFormer(saved.equipment)
+        else void leaving.created({ ...body, ...saved.equipment } as Equipment)
       } else {
         const sent = JSON.stringify(body)
         await sureUpdate(

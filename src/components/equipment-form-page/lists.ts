@@ -69,11 +69,11 @@ export function useLists() {
   }
   return {
     ...lists,
-    /** Whether all of them are known. */
+    /** Whether all of them are known. A new equipment needs a category; other lists may be closed to the user. */
     async ensure(): Promise<boolean> {
-      const all: Pick<Options<unknown>, 'ensure' | 'failed'>[] = Object.values(lists)
+      const all: Pick<Options<unknown>, 'ensure' | 'failed' | 'refused'>[] = Object.values(lists)
       await Promise.all(all.map((list) => list.ensure()))
-      return !all.some((list) => list.failed.value)
+      return !all.some((list) => list.failed.value && (list === lists.categories || !list.refused.value))
     },
   }
 }

@@ -174,6 +174,11 @@ describe("the company's own fields", () => {
     expect(extraAttributes(fields.slice(1), (one) => valueOf(one, values, true))).toBeUndefined()
   })
 
+  it('gives back what an older list of fields lacks, but not what was emptied here', () => {
+    const before = { text: 'old', since: 'new field' }
+    expect(extraAttributes([field('text', 'text')], () => '', before)).toEqual({ since: 'new field' })
+  })
+
   it.each([
     ['/a.png, /b.png', 'http://server/a.png'],
     ['[{"url":"/c.png"}]', 'http://server/c.png'],

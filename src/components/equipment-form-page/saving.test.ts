@@ -28,7 +28,7 @@ beforeEach(() => {
 
 it('finds what a request without an answer has created, but no older namesake', async () => {
   api.getEquipments.mockResolvedValueOnce([created({ ...lastYear, equipment_id: 'E-1' }), created()])
-  expect((await useCreate()(body)).equipment_id).toBe('E-9')
+  expect((await useCreate()(body)).equipment.equipment_id).toBe('E-9')
 
   api.getEquipments.mockResolvedValueOnce([created(lastYear)])
   await expect(useCreate()(body)).rejects.toBe(noAnswer)
@@ -43,9 +43,21 @@ it('gives what arrived unnoticed the last entries, and creates nothing twice', a
   await expect(create(body)).rejects.toBe(noAnswer)
 
   api.getEquipments.mockResolvedValue([created()])
-  expect((await create({ ...body, name: 'Crane 8' })).equipment_id).toBe('E-9')
+  expect((await create({ ...body, name: 'Crane 8' })).equipment.equipment_id).toBe('E-9')
   expect(api.createEquipment).toHaveBeenCalledTimes(1)
   expect(api.updateEquipment).toHaveBeenCalledWith('E-9', { ...body, name: 'Crane 8' })
+})
+
+it('looks for an earlier try before it creates the same crane under another code', async () => {
+  const create = useCreate()
+  const first = { ...body, equipment_id: 'E-9' }
+  const second = { ...body, equipment_id: 'E-10' }
+  api.getEquipment.mockRejectedValue(noAnswer)
+  await expect(create(first)).rejects.toBe(noAnswer)
+  await expect(create(second)).rejects.toBe(noAnswer)
+  api.getEquipment.mockResolvedValue(created())
+  expect(await create(second)).toEqual({ equipment: created(), former: true })
+  expect(api.createEquipment).toHaveBeenCalledTimes(1)
 })
 
 it('tells at once what the server refuses', async () => {

@@ -35,14 +35,26 @@ export interface TriedCreate extends Tried {
   sent: Body
 }
 
+export interface Created {
+  equipment: Equipment
+  /** An earlier try with another code has arrived after all: what was entered since then isn't sent. */
+  former: boolean
+}
+
 /** Creates it once, whatever the network does, with what was entered last. */
 export function useCreate(tried: TriedCreate = { unsure: {}, sent: {} }) {
   const write = useSureWrite<Equipment>(tried)
   let made: Equipment | undefined
 
-  return async (body: Body): Promise<Equipment> => {
-    // Another code is another equipment.
-    if (tried.sent.equipment_id !== body.equipment_id) made = undefined
+  return async (body: Body): Promise<Created> => {
+    if (tried.sent.equipment_id !== body.equipment_id) {
+      // Codes can't be changed later: the same crane would stand there twice.
+      const former = await write.lookFor(String(tried.sent.equipment_id), (attempt) =>
+        findCreated(tried.sent, attempt),
+      )
+      if (former) return { equipment: former, former: true }
+      made = undefined
+    }
     made ??= await write(
       String(body.equipment_id),
       () => {
@@ -55,7 +67,7 @@ export function useCreate(tried: TriedCreate = { unsure: {}, sent: {} }) {
       await updateEquipment(made.equipment_id, { ...body, equipment_id: undefined })
       tried.sent = body
     }
-    return made
+    return { equipment: made, former: false }
   }
 }
 
@@ -74,6 +86,11 @@ export function useLeaving(page: pages.Page, returnTo: ViewMode) {
       toast(t('equipmentForm.editSuccess'), { icon: 'success' })
       await pause()
       await backOr(() => pages.replaceAll('equipment'))
+    },
+    foundFormer({ equipment_id: id }: Equipment): void {
+      touch('kalvio_equipment_refresh_version')
+      toast(t('equipmentForm.createdBefore', { id }), { duration: 4000 })
+      show(id)
     },
     /** Offers to add the components that its template asks for. */
     async created(saved: Equipment): Promise<void> {

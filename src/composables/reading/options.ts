@@ -1,6 +1,7 @@
 import { computed, getCurrentScope, onScopeDispose, shallowRef, type ComputedRef } from 'vue'
 import * as bus from '@/platform/bus'
 import * as store from '@/platform/store'
+import { statusOf } from '@/utils/server/failure'
 import { known } from './known'
 import { useLoad } from './load'
 
@@ -10,6 +11,8 @@ export interface Options<T> {
   loading: ComputedRef<boolean>
   /** Nobody could ask: an empty list doesn't mean that there is nothing. */
   failed: ComputedRef<boolean>
+  /** The server doesn't show the list to this user. */
+  refused: ComputedRef<boolean>
   /** Loads the list unless it is there. A failed or empty list is asked for again. */
   ensure(): Promise<T[]>
 }
@@ -48,6 +51,7 @@ export function useOptions<T>(
     options,
     loading: computed(() => list.value.loading.value && options.value.length === 0),
     failed: computed(() => list.value.failed.value && options.value.length === 0),
+    refused: computed(() => statusOf(list.value.error.value) === 403),
     async ensure() {
       followTenant()
       const { value, read } = list.value

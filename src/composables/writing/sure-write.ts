@@ -29,7 +29,7 @@ export interface Tried {
 export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
   const forget = (key: string) => void delete tried.unsure[key]
 
-  return async function write(
+  async function write(
     key: string,
     send: () => Promise<R>,
     arrived: (attempt: Attempt) => Promise<R | undefined>,
@@ -61,4 +61,13 @@ export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
       return found
     }
   }
+
+  /** Whether an earlier try has arrived, for a caller that would now write something else in its place. */
+  async function lookFor(key: string, arrived: (attempt: Attempt) => Promise<R | undefined>) {
+    const earlier = tried.unsure[key]
+    const found = earlier && (await look(() => arrived(earlier)))
+    if (earlier) forget(key)
+    return found
+  }
+  return Object.assign(write, { lookFor })
 }

@@ -5,6 +5,7 @@ import { known } from '@/composables/reading/known'
 import type { Load } from '@/composables/reading/load'
 import { getLocationTree } from '@/utils/api'
 import { translate } from '@/utils/i18n'
+import { currentOwner } from '@/utils/session/owner'
 import { flattenTree, type TreeOption } from '@/utils/text/options'
 import type { EquipmentFilters } from './filters'
 
@@ -30,7 +31,10 @@ interface ChoicesOptions {
 
 function useChoices({ find, all, chosen, vanished }: ChoicesOptions): Choices {
   const list = shallowRef(find())
-  const entries = computed(() => list.value.value.value ?? [])
+  let { tenantId: tenant } = currentOwner()
+  /** Until another list of the same places is there, the former one names what is chosen. */
+  const former = shallowRef<TreeOption<unknown>[]>([])
+  const entries = computed(() => list.value.value.value ?? former.value)
   const options = computed(() => [
     { value: 'all', level: 0, parentId: '', hasChildren: false, raw: null, ...all(entries.value) },
     ...entries.value,
@@ -43,6 +47,8 @@ function useChoices({ find, all, chosen, vanished }: ChoicesOptions): Choices {
     failed: computed(() => list.value.failed.value && !entries.value.length),
     async read() {
       const asked = find()
+      former.value = tenant === currentOwner().tenantId ? entries.value : []
+      tenant = currentOwner().tenantId
       list.value = asked
       await asked.read()
       if (asked === list.value && !asked.failed.value && !nameOf(chosen())) await vanished()

@@ -5,6 +5,7 @@ import * as store from '@/platform/store'
 import type { Equipment, Routes } from '@/types'
 import { readViewMode, type ViewMode } from '@/utils/navigation/equipment-screen'
 import { putOnce, takeOnce } from '@/utils/navigation/markers'
+import { currentOwner } from '@/utils/session/owner'
 import { firstText } from '@/utils/server/replies'
 
 export interface EquipmentFilters {
@@ -22,7 +23,7 @@ const handOver = 'kalvio.equipmentMap.filters'
 
 export const storeScope = (includeComponents: boolean) => store.set(scopeKey, `${includeComponents}`)
 
-type Sent = Partial<Record<keyof EquipmentFilters, unknown>>
+type Sent = Partial<Record<keyof EquipmentFilters | 'owner', unknown>>
 
 function readObject(sent: unknown): Sent | null {
   try {
@@ -33,9 +34,12 @@ function readObject(sent: unknown): Sent | null {
   }
 }
 
-/** As the last visit to the form left them; else everything. */
+const owner = () => Object.values(currentOwner()).join(' ')
+
+/** As the last visit to the form left them; else everything. Places and customers are those of one user in one tenant. */
 export function useFilters(): EquipmentFilters {
-  const saved = readObject(takeOnce(handOver, (value) => readObject(value) !== null)) ?? {}
+  const left = readObject(takeOnce(handOver, (value) => readObject(value) !== null))
+  const saved = left?.owner === owner() ? left : {}
   const { keyword, status, locationId, customerId, includeComponents } = saved
   return reactive({
     keyword: typeof keyword === 'string' ? keyword : '',
@@ -49,7 +53,7 @@ export function useFilters(): EquipmentFilters {
 
 /** For the equipment screen that opens next. */
 export const saveFilters = (filters: EquipmentFilters, viewMode: ViewMode) =>
-  putOnce(handOver, JSON.stringify({ viewMode, ...filters }))
+  putOnce(handOver, JSON.stringify({ viewMode, owner: owner(), ...filters }))
 
 /** The part of a request that the filters make, but for the keyword; what isn't set isn't sent. */
 export const filterParams = ({ status, locationId, customerId, includeComponents }: EquipmentFilters) => ({
