@@ -8,6 +8,7 @@ import { noticeWriters } from './data/notices'
 import { createFailures } from './failures'
 import { notFound, readBody, Refusal, type Env } from './http'
 import { createRealtime } from './realtime'
+import { aggregateReports } from './resources/aggregate-reports'
 import { appFiles } from './resources/app-files'
 import { approvals } from './resources/approvals'
 import { assignments, qualifications } from './resources/assignments'
@@ -26,7 +27,7 @@ import { inspectionAids, knowledge } from './resources/inspection-aids'
 import { alerts, notifications } from './resources/notifications'
 import { customers, departments, training, users } from './resources/people'
 import { purchaseRequests } from './resources/purchase-requests'
-import { aggregateReports, quotations } from './resources/quotations'
+import { quotations } from './resources/quotations'
 import { reports } from './resources/reports'
 import { requireSession, session, signIn } from './resources/session'
 import { serviceSignatures } from './resources/signatures'
@@ -81,7 +82,7 @@ export function createDemo({
     .route('/approvals', approvals(world))
     .route('/purchase-requests', purchaseRequests())
     .route('/quotations', quotations())
-    .route('/aggregate-reports', aggregateReports())
+    .route('/aggregate-reports', aggregateReports(world))
     .route('/equipment', equipment())
     .route('/equipment', equipmentChanges())
     .route('/gis', map())

@@ -110,6 +110,9 @@ export const nextRecordId = ({ series, approvals }: Pick<Company, 'series' | 'ap
 export const approversOf = (people: Person[]) =>
   people.filter((one) => one.permissions.includes('approval:approve'))
 
+/** Reports and quotations of the port need no approval: they are archived, or valid, when they are handed in. */
+export const approvesPapers = ({ tenant }: Pick<Company, 'tenant'>) => tenant.tenant_code !== 'port'
+
 const approvalStates = [
   'pending',
   'approved',

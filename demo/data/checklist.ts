@@ -25,30 +25,36 @@ const signature = `data:image/svg+xml;base64,${btoa(
 )}`
 const photo = { url: '/media/equipment/plate.svg', name: 'photo.svg', size: null, uploaded_at: null }
 
-/** An answer for the item. About one in twenty finds something. */
+const isSound = { verdict: 'normal' }
+/** What has to be replaced is shown from near and from afar. */
+const proof = ['plate', 'machine'].map((name) => ({ ...photo, url: `/media/equipment/${name}.svg` }))
+
+/** An answer for the item. About one in twenty finds something: wear, or a part that has to be replaced. */
 function answerTo(item: CheckItem, luck: number): Body {
   const { check_type, options = [], min_value = 0, max_value = min_value + 10, photo_required_when } = item
   const pictures = photo_required_when === 'always' && { photos: [photo] }
-  const flawed = luck % 20 === 7
+  const isWorn = luck % 20 === 7
+  const isBroken = isWorn && luck % 3 === 0
   const value = min_value + ((max_value - min_value) * (1 + (luck % 8))) / 10
+  const broken = { verdict: 'replace', remark: '已停用，待更换', photos: proof.slice(luck % 2) }
   const answers: Record<string, () => Body> = {
     select: () => {
-      const option = flawed && options.includes('需修复') ? '需修复' : options[0]!
-      return {
-        result_value: option,
-        result: option === '需修复' ? 'fail' : 'pass',
-        verdict: option === '需修复' ? 'wear' : 'normal',
-      }
+      const flaw = options.find((one) => one === '需修复' || (isBroken && one === '异常'))
+      if (!isWorn || !flaw) return { result_value: options[0]!, result: 'pass', ...isSound }
+      return { result_value: flaw, result: 'fail', verdict: 'wear', ...(isBroken && broken) }
     },
-    numeric: () => ({ result_value: Number(value.toFixed(2)), verdict: 'normal' }),
+    numeric: () =>
+      isBroken
+        ? { result_value: Number((max_value * 1.1).toFixed(2)), ...broken }
+        : { result_value: Number(value.toFixed(2)), ...isSound },
     text: () =>
-      flawed
+      isWorn
         ? { result_value: '密封圈老化，有渗油', verdict: 'wear', remark: '已擦净，下次更换' }
-        : { result_value: '正常', verdict: 'normal' },
+        : { result_value: '正常', ...isSound },
     photo: () => ({ photos: [photo] }),
     signature: () => ({ signature_url: signature, result_value: '已签名' }),
   }
-  return { item_id: item.item_id, ...answers[check_type]!(), ...pictures }
+  return { item_id: item.item_id, ...pictures, ...answers[check_type]!() }
 }
 
 /** What stands in the checklist of an order from before the server started. */

@@ -10,6 +10,7 @@ import { addExamples, plantExamples, portExamples, type Example } from './exampl
 import { addNotices } from './notices'
 import { createOrders } from './orders'
 import { addOrderRecords } from './order-records'
+import { addRounds } from './rounds'
 import { createParts, createStores } from './parts'
 import * as staff from './people'
 import type { Department } from './people'
@@ -68,6 +69,7 @@ function createCompany(profile: Profile): Company {
   addExamples(company, examples, createRandom(firstNumber + 1))
   addSingleExamples(company, createRandom(firstNumber + 2))
   addOrderRecords(company, random)
+  if (tenant === staff.port) addRounds(company, createRandom(firstNumber + 3))
   addBusinessApprovals(company)
   company.signatures = signedBefore(company)
   company.favorites = people.flatMap((one) => favoritesOf(company, one))

@@ -5,7 +5,12 @@ import { isDone } from './orders'
 import type { Company, ServiceDay, Signature } from './records'
 
 export const customersOf = ({ customers }: Company) =>
-  customers.map((name, index) => ({ customer_id: `CUS-${index + 1}`, name }))
+  customers.map((name, index) => ({
+    customer_id: `CUS-${index + 1}`,
+    name,
+    // The third is new, and the office hasn't given it a code yet.
+    code: index < 2 ? `KH-${String(index + 1).padStart(3, '0')}` : null,
+  }))
 
 const localDate = (time: string) => new Date(time).toLocaleDateString('sv')
 

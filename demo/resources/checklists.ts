@@ -3,6 +3,7 @@ import type { WorkOrder } from '@/types'
 import { checklistOf, writtenAnswers } from '../data/checklist'
 import type { CheckItem } from '../data/checklist-items'
 import { now } from '../data/clock'
+import { handedIn } from '../data/inspection-findings'
 import { laborLine } from '../data/order-records'
 import { isDone } from '../data/orders'
 import { isRecord, need, notFound, readBody, Refusal, textOf, type Ask, type Body, type Env } from '../http'
@@ -53,8 +54,7 @@ function draftOf(ask: Ask, order: WorkOrder): Body {
 export function checklistView(ask: Ask, order: WorkOrder): Body[] {
   const items = checklistOf(order)
   if (!isDone(order)) return items.map((item) => ({ ...item }))
-  const handedIn = listOf(draftOf(ask, order).checklist)
-  const answers = handedIn.length ? handedIn : writtenAnswers(order)
+  const answers = handedIn(ask.var.company, order)
   // Without a checklist of its own the order keeps that of the app.
   if (!items.length) return answers
   const byId = new Map(answers.map((one) => [textOf(one.item_id), one]))
