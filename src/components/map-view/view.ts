@@ -18,7 +18,7 @@ interface Point {
   y: number
 }
 
-/** Steps back from `zoom` until all points fit into the room around the middle. Points are pixels at zoom 0. */
+/** As near as `zoom`, but from so far away that all points fit into the room around the middle. Points are pixels at zoom 0. */
 export function fittingZoom(view: {
   zoom: number
   middle: Point
@@ -29,9 +29,6 @@ export function fittingZoom(view: {
   const farthest = (side: 'x' | 'y') =>
     Math.max(0, ...points.map((point) => Math.abs(point[side] - middle[side])))
   // Markers may be larger than a narrow map: then those in the middle of it have to do.
-  const fits = (at: number) =>
-    (['x', 'y'] as const).every((side) => 2 * farthest(side) * 2 ** at <= Math.max(room[side], 40))
-  let wanted = zoom
-  while (wanted > zooms.least && !fits(wanted)) wanted--
-  return wanted
+  const closest = (side: 'x' | 'y') => Math.log2(Math.max(room[side], 40) / (2 * farthest(side)))
+  return Math.max(zooms.least, Math.min(zoom, closest('x'), closest('y')))
 }

@@ -65,9 +65,14 @@ export const filterParams = ({ status, locationId, customerId, includeComponents
 
 /**
  * Whether a record passes. Its place is left to the server, which knows what lies within which. `customerName` is that
- * of the chosen customer, '' as long as it isn't known.
+ * of the chosen customer, '' as long as it isn't known. The server may find a keyword where the phone sees none.
  */
-export function passesFilters(record: Equipment, filters: EquipmentFilters, customerName: string): boolean {
+export function passesFilters(
+  record: Equipment,
+  filters: EquipmentFilters,
+  customerName: string,
+  isFound = () => false,
+): boolean {
   const { keyword, status, customerId } = filters
   if (status !== 'all' && record.status !== status) return false
   if (customerId !== 'all') {
@@ -75,7 +80,7 @@ export function passesFilters(record: Equipment, filters: EquipmentFilters, cust
     const name = firstText(record, ['customer_name', 'customer.customer_name', 'customer.name']).trim()
     if (id ? id !== customerId : customerName && name !== customerName) return false
   }
-  return holdsText(record, keyword)
+  return holdsText(record, keyword) || isFound()
 }
 
 /** What the screen that opened this one asks for: a view, and an equipment to show. */

@@ -5,6 +5,7 @@ import { mapEquipment, markerEquipment } from '@/vocabulary/equipment-status'
 export const isPale = (status: unknown) => mapEquipment.read(status) === 'reserved'
 
 export const markerColours = (status: unknown) => ({
-  ground: `--tone-${markerEquipment.tag(status).tone}`,
+  // White words need a dark ground.
+  ground: `--tone-${markerEquipment.tag(status).tone}${isPale(status) ? '' : '-text'}`,
   text: isPale(status) ? '--tone-muted-text' : '--color-on-brand',
 })

@@ -4,6 +4,12 @@ import type { Reloadable } from '@/composables/reading/reload'
 import type { Equipment } from '@/types'
 import type { EquipmentFilters } from './filters'
 
+/** All records, each once. */
+export const united = (own: readonly Equipment[], others: readonly Equipment[]): Equipment[] => {
+  const ids = new Set(own.map((record) => record.equipment_id))
+  return [...own, ...others.filter((record) => !ids.has(record.equipment_id))]
+}
+
 /** Handed to map and floor plan. */
 export interface EquipmentScreen {
   /** Read them with `filterParams` for a request; a change of place, customer or scope loads the shown view anew. */
@@ -12,6 +18,8 @@ export interface EquipmentScreen {
   placeName: ComputedRef<string>
   /** Whether a record passes keyword, status and customer. Views load without the keyword and leave out the others. */
   passes(record: Equipment): boolean
+  /** What the search found on the server, for views that don't know of it. Empty without a keyword. */
+  found: ComputedRef<Equipment[]>
   /** Opens the popup. */
   open(record: Equipment): void
   /** Opens the form of a new one, where the user may add any. */

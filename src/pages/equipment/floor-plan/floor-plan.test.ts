@@ -38,6 +38,7 @@ it('asks for no plan of all places, and never shows that of another place', asyn
   const screen: EquipmentScreen = {
     filters,
     placeName: computed(() => ''),
+    found: computed(() => []),
     passes: () => true,
     open: vi.fn(),
   }

@@ -38,14 +38,6 @@ export function calculateMarkerOffsets(positions: readonly Position[]): Position
   })
 }
 
-/** The closest zoom for equipment that is spread over so many degrees. */
-const zoomSteps = [
-  [1, 5],
-  [0.5, 8],
-  [0.1, 11],
-  [0.05, 13],
-  [0.01, 15],
-] as const
 export const closestZoom = 17
 
 /** Longer names may reach over the edge: room for them would push all others together. */
@@ -54,16 +46,13 @@ const usualTag = { side: 50, top: 68 }
 /** Everything in the middle of the map; null when there is nothing. */
 export function overviewOf(positions: readonly Position[]): MapTarget | null {
   if (!positions.length) return null
-  const range = (values: number[]) => {
-    const [low, high] = [Math.min(...values), Math.max(...values)]
-    return { middle: (low + high) / 2, span: high - low }
-  }
-  const latitude = range(positions.map((position) => position.latitude))
-  const longitude = range(positions.map((position) => position.longitude))
-  const span = Math.max(latitude.span, longitude.span)
+  const middle = (values: number[]) => (Math.min(...values) + Math.max(...values)) / 2
   return {
-    center: { latitude: latitude.middle, longitude: longitude.middle },
-    zoom: zoomSteps.find(([above]) => span > above)?.[1] ?? closestZoom,
+    center: {
+      latitude: middle(positions.map((position) => position.latitude)),
+      longitude: middle(positions.map((position) => position.longitude)),
+    },
+    zoom: closestZoom,
     all: positions,
     margin: usualTag,
   }

@@ -7,7 +7,7 @@ import { shownToast } from '@/platform/toast'
 import type { Equipment } from '@/types'
 import * as api from '@/utils/api'
 import type { EquipmentScreen } from '../view'
-import { calculateMarkerOffsets, overviewOf, positionOf } from './layout'
+import { calculateMarkerOffsets, positionOf } from './layout'
 import { useEquipmentMap } from './map'
 import { darkenColor, tagSize, truncateMarkerName, type TagLook } from './tag-picture'
 import { useTags } from './tags'
@@ -27,16 +27,6 @@ describe('the layout', () => {
     const ninth = calculateMarkerOffsets(Array.from({ length: 9 }, () => at(1, 1))).at(-1)!
     expect(ninth.longitude).toBeCloseTo(1.0003, 6)
   })
-
-  test.each([
-    [0, 17],
-    [0.01, 17],
-    [0.3, 11],
-    [1, 8],
-    [1.1, 5],
-  ])('looks at a spread of %s° from zoom %s at most', (span, zoom) =>
-    expect(overviewOf([at(10, 10), at(10 + span, 10)])).toMatchObject({ zoom }),
-  )
 
   test.each([
     [{ gps_latitude: '31.2', gps_longitude: 121 }, at(31.2, 121)],
@@ -111,6 +101,7 @@ describe('the map', () => {
     const screen: EquipmentScreen = {
       filters,
       placeName: computed(() => ''),
+      found: computed(() => []),
       passes: ({ name }) => name!.includes(filters.keyword),
       open: vi.fn(),
     }

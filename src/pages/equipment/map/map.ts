@@ -11,7 +11,7 @@ import { failureText } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { filterParams } from '../filters'
-import type { EquipmentScreen, EquipmentView } from '../view'
+import { united, type EquipmentScreen, type EquipmentView } from '../view'
 import { closestZoom, featureEquipment, overviewOf, positionOf } from './layout'
 
 export function useEquipmentMap(screen: EquipmentScreen) {
@@ -27,7 +27,9 @@ export function useEquipmentMap(screen: EquipmentScreen) {
       failed: (error) => writeLog('error', 'pages/equipment', '[Equipment] 加载地图设备失败:', error),
     },
   )
-  const shown = computed(() => (source.value.value ?? []).filter(screen.passes))
+  const shown = computed(() =>
+    united(source.value.value ?? [], screen.found.value.filter(positionOf)).filter(screen.passes),
+  )
 
   const target = shallowRef<MapTarget>({ center: { latitude: 31.2304, longitude: 121.4737 }, zoom: 14 })
   const selected = shallowRef<Equipment | null>(null)
@@ -56,8 +58,8 @@ export function useEquipmentMap(screen: EquipmentScreen) {
     (found, before) => {
       // It may lie outside of what is asked for now.
       if (!found) selected.value = null
-      // What nobody asked for leaves the map to the user.
-      if (!found || isMoved || (before && !source.loading.value)) return
+      // Newer rows of the same place leave the map as it is, with what was picked.
+      if (!found || isMoved || before) return
       isListOpen.value = shown.value.length > 0
       showOverview()
     },
@@ -118,7 +120,7 @@ export function useEquipmentMap(screen: EquipmentScreen) {
     shown,
     loading: source.loading,
     /** Nothing is known, and the server couldn't be asked. */
-    isUnknown: computed(() => source.failed.value && !source.value.value),
+    isUnknown: computed(() => source.failed.value && !source.value.value && !shown.value.length),
     older: source.older,
     hasAny: computed(() => Boolean(source.value.value?.length)),
     target,
