@@ -1,6 +1,6 @@
 import { expect, signIn, test } from './session'
 
-test('a request of the second page is read, and of several that are decided at once one is refused', async ({
+test('a request of the second page is decided, and of several that are decided at once one is refused', async ({
   page,
   server,
 }) => {
@@ -14,12 +14,16 @@ test('a request of the second page is read, and of several that are decided at o
 
   const one = cards.nth(25)
   await one.scrollIntoViewIfNeeded()
-  const { y } = (await one.boundingBox())!
+  const above = cards.nth(24)
+  const { y } = (await above.boundingBox())!
+  const title = await one.getByRole('heading').innerText()
   await one.tap()
-  await expect(page.getByRole('heading', { name: '审批详情' })).toBeVisible()
+  await page.getByRole('button', { name: '通过', exact: true }).tap()
+  await page.getByRole('button', { name: '确认通过' }).tap()
+  await expect(page.getByText('审批操作已完成')).toBeVisible()
   await page.goBack()
-  await expect(center.getByRole('heading', { name: '审批中心' })).toBeVisible()
-  expect((await one.boundingBox())!.y).toBe(y)
+  await expect(center.getByRole('heading', { name: title })).toHaveCount(0)
+  expect((await above.boundingBox())!.y).toBe(y)
 
   await center.getByRole('button', { name: '批量', exact: true }).tap()
   // Who approved the first step may not approve the second one, too.
@@ -33,6 +37,6 @@ test('a request of the second page is read, and of several that are decided at o
   await expect(result.getByText('成功 2 条，失败 1 条')).toBeVisible()
   await expect(result.getByRole('listitem')).toContainText(refused)
   await result.getByRole('button', { name: '关闭' }).tap()
-  await expect(center.getByRole('tab', { name: '待审批' })).toContainText('43')
-  expect((await server.read('approvals/stats')).pending_count).toBe(43)
+  await expect(center.getByRole('tab', { name: '待审批' })).toContainText('42')
+  expect((await server.read('approvals/stats')).pending_count).toBe(42)
 })
