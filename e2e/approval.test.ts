@@ -16,13 +16,13 @@ test('a request of the second page is decided, and of several that are decided a
   await one.scrollIntoViewIfNeeded()
   const above = cards.nth(24)
   const { y } = (await above.boundingBox())!
-  const title = await one.getByRole('heading').innerText()
+  const decided = await one.getByRole('heading').innerText()
   await one.tap()
   await page.getByRole('button', { name: '通过', exact: true }).tap()
   await page.getByRole('button', { name: '确认通过' }).tap()
   await expect(page.getByText('审批操作已完成')).toBeVisible()
   await page.goBack()
-  await expect(center.getByRole('heading', { name: title })).toHaveCount(0)
+  await expect(center.getByRole('heading', { name: decided })).toHaveCount(0)
   expect((await above.boundingBox())!.y).toBe(y)
 
   await center.getByRole('button', { name: '批量', exact: true }).tap()
