@@ -1,10 +1,11 @@
 /** The customers to choose from: one list for every screen that offers them. */
+import { computed } from 'vue'
 import { getCustomerOptions } from '@/utils/api'
-import { readList, type Row } from '@/utils/server/replies'
+import { firstText, readList, type Row } from '@/utils/server/replies'
 import { flattenTree, type TreeOption } from '@/utils/text/options'
 import { known } from './known'
 import type { Load } from './load'
-import { useOptions } from './options'
+import { useOptions, type Options } from './options'
 
 const name = 'customers'
 const ask = async () =>
@@ -15,6 +16,21 @@ const ask = async () =>
 
 /** For a field: read when it is needed. */
 export const useCustomers = () => useOptions(ask, { shared: name })
+
+const withCode = (option: TreeOption): TreeOption => {
+  const code = firstText(option.raw, ['code'])
+  return code ? { ...option, label: `${option.label} (${code})` } : option
+}
+
+/** The same as reports and quotations name them: "North Plant (NP-01)". */
+export function useCodedCustomers(): Options<TreeOption> {
+  const customers = useCustomers()
+  return {
+    ...customers,
+    options: computed(() => customers.options.value.map(withCode)),
+    ensure: async () => (await customers.ensure()).map(withCode),
+  }
+}
 
 /** The list itself, for who reads it afresh. */
 export const knownCustomers = (): Load<TreeOption[]> => known(name, ask)
