@@ -28,6 +28,7 @@ import { alerts, notifications } from './resources/notifications'
 import { customers, departments, training, users } from './resources/people'
 import { purchaseRequests } from './resources/purchase-requests'
 import { quotations } from './resources/quotations'
+import { recordOptions } from './resources/record-options'
 import { reports } from './resources/reports'
 import { requireSession, session, signIn } from './resources/session'
 import { serviceSignatures } from './resources/signatures'
@@ -69,6 +70,7 @@ export function createDemo({
     .route('/sensor-alerts', alerts())
     .route('/training', training())
     .route('/workbench', workbench())
+    .route('/', recordOptions())
     .route('/work-orders', assignments(world))
     .route('/work-orders', workOrders(world))
     .route('/work-orders', checklists())
@@ -80,7 +82,7 @@ export function createDemo({
     .route('/service-signatures', serviceSignatures(world))
     .route('/work-order-groups', workOrderGroups())
     .route('/approvals', approvals(world))
-    .route('/purchase-requests', purchaseRequests())
+    .route('/purchase-requests', purchaseRequests(world))
     .route('/quotations', quotations())
     .route('/aggregate-reports', aggregateReports(world))
     .route('/equipment', equipment())

@@ -81,3 +81,32 @@ test('a technician sees the counts, but neither counts parts nor sees alerts', a
   expect((await call('POST', `/spare-part-inventories/${task.inventory_id}/complete`, {})).status).toBe(403)
   expect((await call('GET', '/inventory/alerts')).status).toBe(403)
 })
+
+test('goods of a request raise the stock by just what came, and never by more than was ordered', async () => {
+  const [part] = (await get('/spare-parts?keyword=6308-2RS')).items
+  const line = { spare_part_id: part.spare_part_id, quantity: 4, unit_price: 60 }
+  const { request_id } = (await call('POST', '/purchase-requests', { title: 'R', items: [line] })).body
+  const path = `/purchase-requests/${request_id}`
+  const goods = async (received_qty: number) => {
+    const { progress } = await get(`${path}/receipts`)
+    const { request_item_id } = progress.items[0]
+    const items = [{ request_item_id, received_qty }]
+    return (await call('POST', `${path}/receipts`, { storage_location_id: part.storage_location_id, items }))
+      .status
+  }
+  expect(await goods(1)).toBe(409)
+  expect((await call('POST', `${path}/submit`)).status).toBe(200)
+  expect((await call('POST', `${path}/submit`)).status).toBe(409)
+  expect((await call('PUT', path, { items: [line] })).status).toBe(409)
+
+  await signIn('wangfang')
+  const { record_id } = await get(`/approvals/by-business/purchase_request/${request_id}`)
+  await call('POST', `/approvals/${record_id}/approve`, {})
+  expect([await goods(3), await goods(2), await goods(1)]).toEqual([201, 422, 201])
+  expect((await get(path)).status).toBe('received')
+  expect((await stockOf(part.spare_part_id)).quantity).toBe(part.quantity + 4)
+
+  await signIn('tech')
+  expect((await call('PUT', path, {})).status).toBe(403)
+  expect(await goods(1)).toBe(403)
+})

@@ -1,8 +1,9 @@
 /** What the company wants to buy, from the draft to the last parcel. */
 import type { ApprovalRecord } from '@/types'
-import { dateIn, daysAgo } from './clock'
+import { find, isRecord, Refusal, textOf, type Body } from '../http'
+import { dateIn, daysAgo, now } from './clock'
 import { suppliers } from './order-records'
-import { isShort, type SparePart } from './parts'
+import { isShort, putInto, type SparePart } from './parts'
 import type { Person } from './people'
 import { createRandom } from './random'
 import { perCompany, type Company } from './records'
@@ -235,6 +236,108 @@ export function draftFromStock(company: Company, person: Person, part: SparePart
   const draft = draftFor(company, person, [part], requests.length + 1)
   requests.unshift(draft)
   return draft
+}
+
+/** A draft, or one that came back. */
+export const isOpenToChange = ({
+  status,
+  approval_status,
+}: Pick<PurchaseRequest, 'status' | 'approval_status'>) =>
+  status === 'draft' || (status === 'pending_approval' && approval_status === 'returned_to_submitter')
+
+const named = <T extends object>(list: readonly T[], key: keyof T, id: unknown, what: string) =>
+  id ? find(list, key, textOf(id), what) : undefined
+
+/** What a form sends, with the names that belong to its ids. */
+function fieldsOf({ departments, equipment, orders, parts }: Company, id: string, body: Body) {
+  const rows = Array.isArray(body.items) ? body.items.filter(isRecord) : []
+  if (!rows.length) throw new Refusal(422, 'purchase.no_items', '请至少选择一个备件')
+  const items = rows.map((row, index) => {
+    const part = find(parts, 'spare_part_id', textOf(row.spare_part_id), '备件')
+    const [quantity, unit_price] = [Number(row.quantity), Number(row.unit_price)]
+    if (!(quantity > 0)) throw new Refusal(422, 'purchase.invalid_quantity', `${part.name}：数量必须大于 0`)
+    if (!(unit_price >= 0)) throw new Refusal(422, 'purchase.invalid_price', `${part.name}：单价不能小于 0`)
+    return lineOf(`${id}-${index + 1}`, { ...part, unit_price }, quantity)
+  })
+  const department = named(departments, 'department_id', body.department_id, '部门')
+  const supplier = named(suppliers, 'id', body.supplier_id, '供应商')
+  const target = named(equipment, 'equipment_id', body.equipment_id, '设备')
+  const order = named(orders, 'work_order_id', body.work_order_id, '工单')
+  return {
+    title: textOf(body.title),
+    priority: textOf(body.priority) || 'normal',
+    trigger_type: 'manual' as const,
+    department_id: department?.department_id ?? null,
+    department_name: department?.name ?? null,
+    supplier_id: supplier?.id ?? null,
+    supplier_name: supplier?.name ?? null,
+    equipment_id: target?.equipment_id ?? null,
+    equipment_name: target?.name ?? null,
+    work_order_id: order?.work_order_id ?? null,
+    work_order_title: order?.title ?? null,
+    expected_date: textOf(body.expected_date) || null,
+    remark: textOf(body.remark) || null,
+    items,
+    total_amount: totalOf(items),
+  }
+}
+
+export function writeRequest(company: Company, person: Person, body: Body): PurchaseRequest {
+  const requests = purchaseRequests(company)
+  const request_id = idOf(company, requests.length + 1)
+  const fields = fieldsOf(company, request_id, body)
+  const request = draftOf(company, person, fields.items, { request_id, ...fields })
+  requests.unshift(request)
+  return request
+}
+
+export const changeRequest = (company: Company, request: PurchaseRequest, body: Body) =>
+  Object.assign(request, fieldsOf(company, request.request_id, body))
+
+const receivable = ['approved', 'ordered', 'partially_received']
+
+/** Books what has come: into the named store, and on the request. Either every line or none. */
+export function receive(company: Company, person: Person, request: PurchaseRequest, body: Body): Receipt {
+  if (!receivable.includes(request.status)) {
+    throw new Refusal(409, 'purchase.not_receivable', '当前状态不能登记到货')
+  }
+  const store = find(company.stores, 'location_id', textOf(body.storage_location_id), '仓库')
+  const rows = (Array.isArray(body.items) ? body.items.filter(isRecord) : []).map((row) => {
+    const line = find(request.items, 'id', textOf(row.request_item_id), '申请明细')
+    const count = Number(row.received_qty)
+    if (!(count > 0)) throw new Refusal(422, 'purchase.invalid_quantity', '数量必须大于 0')
+    const rest = line.quantity - line.received
+    if (count > rest) {
+      throw new Refusal(422, 'purchase.too_much', `${line.spare_part_name}：最多还可入库 ${rest}`)
+    }
+    return { line, count, batch_no: textOf(row.batch_no) || null }
+  })
+  if (!rows.length) throw new Refusal(422, 'purchase.no_items', '缺少到货明细')
+  for (const { line, count } of rows) {
+    line.received += count
+    putInto(find(company.parts, 'spare_part_id', line.spare_part_id, '备件'), store.location_id, count)
+  }
+  const batches = [...new Set(rows.flatMap((one) => one.batch_no ?? []))]
+  const receipt: Receipt = {
+    id: `${request.request_id}-R${request.receipts.length + 1}`,
+    received_at: now(),
+    received_by: person.user_id,
+    received_by_name: person.display_name,
+    batch_no: batches.join('、') || null,
+    storage_location_id: store.location_id,
+    storage_location_name: store.full_path,
+    remark: textOf(body.remark) || null,
+    items: rows.map(({ line, count }) => ({
+      request_item_id: line.id,
+      spare_part_id: line.spare_part_id,
+      spare_part_name: line.spare_part_name,
+      received_qty: count,
+    })),
+  }
+  request.receipts.push(receipt)
+  const isComplete = request.items.every((one) => one.received >= one.quantity)
+  request.status = isComplete ? 'received' : 'partially_received'
+  return receipt
 }
 
 const statusAfter: Record<string, string> = {

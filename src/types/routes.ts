@@ -37,7 +37,8 @@ export interface Routes {
   inventory: Record<string, never>
   'spare-part-inventory': Record<string, never>
   'shift-handover': Record<string, never>
-  'purchase-request': { id?: string }
+  /** The list, one request, or the form for a new one. */
+  'purchase-request': { id?: string; request_id?: string; create?: 'true' }
   'aggregate-report': Record<string, never>
   'aggregate-report-detail': { id: string }
   'aggregate-report-create': Record<string, never>

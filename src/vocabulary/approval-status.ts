@@ -148,6 +148,8 @@ export const purchaseStep = vocabulary(
     approved: 'purchaseRequest.approvalApproved',
     rejected: 'purchaseRequest.approvalRejected',
     cancelled: 'purchaseRequest.approvalCancelled',
+    returned_to_submitter: 'purchaseRequest.statusReturned',
+    returned_to_node: 'purchaseRequest.statusReturned',
   }),
   { empty: 'pending' },
 )

@@ -23,6 +23,12 @@ export const purchaseStatus = vocabulary({
   cancelled: { key: 'purchaseRequest.statusCancelled', tone: 'neutral' },
 })
 
+/** Who asked for it: somebody, or the server for parts that run short. */
+export const purchaseTrigger = vocabulary({
+  manual: { key: 'purchaseRequest.triggerManual' },
+  auto_alert: { key: 'purchaseRequest.triggerAutoAlert' },
+})
+
 /** By current stock over minimum stock. */
 export function alertSeverity(ratio: number): 'critical' | 'medium' | 'low' {
   if (ratio <= 0.2) return 'critical'

@@ -1,0 +1,32 @@
+/** One request with its approval and its receipts: each shows as soon as it is there. */
+import { useLoad } from '@/composables/reading/load'
+import { readReceipts } from '@/components/purchase-request/purchase'
+import type { ApprovalStep, PurchaseRequest } from '@/types'
+import { getApprovalHistory, getPurchaseRequest, getPurchaseRequestReceipts } from '@/utils/api'
+import { readList, readRecord } from '@/utils/server/replies'
+
+export function useRequest(id: () => string) {
+  const request = useLoad(async () => readRecord<PurchaseRequest | null>(await getPurchaseRequest(id())), {
+    about: id,
+  })
+  const receipts = useLoad(async () => readReceipts(await getPurchaseRequestReceipts(id())), { about: id })
+  const steps = useLoad(
+    async () =>
+      readList<ApprovalStep>(await getApprovalHistory('purchase_request', id()), [
+        'items',
+        'data',
+        'history',
+      ]),
+    { about: id },
+  )
+  const all = [request, receipts, steps]
+  return {
+    request,
+    receipts,
+    steps,
+    load: () => Promise.all(all.map((one) => one.load())),
+    renew: () => Promise.all(all.map((one) => one.renew())),
+    clear: () => all.forEach((one) => one.clear()),
+  }
+}
+export type ShownRequest = ReturnType<typeof useRequest>

@@ -1,0 +1,184 @@
+/** A purchase request while it is written. */
+import type { PurchaseItem, PurchaseRequest } from '@/types'
+import { daysAgoYmd, formatTime } from '@/utils/text/format'
+import { numberProblem, typedNumber } from '@/utils/text/typed-number'
+import { t } from './texts'
+
+export interface FormLine {
+  /** Tells the lines apart on the screen. */
+  key: number
+  spare_part_id: string
+  spare_part_name: string
+  /** As typed. */
+  quantity: string
+  unit_price: string
+}
+
+/** The labels are for the eye alone. */
+export interface RequestForm {
+  title: string
+  department_id: string
+  department_label: string
+  equipment_id: string
+  equipment_label: string
+  work_order_id: string
+  work_order_label: string
+  priority: string
+  supplier_id: string
+  supplier_label: string
+  /** YYYY-MM-DD */
+  expected_date: string
+  remark: string
+  items: FormLine[]
+}
+
+let lines = 0
+export const emptyLine = (): FormLine => ({
+  key: ++lines,
+  spare_part_id: '',
+  spare_part_name: '',
+  quantity: '1',
+  unit_price: '',
+})
+
+export const emptyForm = (): RequestForm => ({
+  title: '',
+  department_id: '',
+  department_label: '',
+  equipment_id: '',
+  equipment_label: '',
+  work_order_id: '',
+  work_order_label: '',
+  priority: 'normal',
+  supplier_id: '',
+  supplier_label: '',
+  expected_date: daysAgoYmd(-7),
+  remark: '',
+  items: [emptyLine()],
+})
+
+/** The day of whatever the server sends, '' when it is none. */
+const dayOf = (value: unknown): string =>
+  /^\d{4}-\d{2}-\d{2}/.exec(String(value ?? '').trim())?.[0] ??
+  formatTime(value, 'date', { empty: '', unreadable: '' })
+
+const lineOf = (item: PurchaseItem): FormLine => ({
+  key: ++lines,
+  spare_part_id: item.spare_part_id || '',
+  spare_part_name: item.spare_part_name || item.name || '',
+  quantity: String(Number(item.quantity) || 1),
+  unit_price: String(item.unit_price ?? 0),
+})
+
+/** `labelOf` names what the request has only the id of. */
+export function formOf(
+  request: PurchaseRequest,
+  labelOf: (list: 'departments' | 'equipment' | 'orders' | 'suppliers', id: string) => string,
+): RequestForm {
+  const { department_id = '', equipment_id = '', work_order_id = '', supplier_id = '' } = request
+  const empty = emptyForm()
+  const name = (field: string) => String(request[field] || '')
+  return {
+    title: request.title || '',
+    department_id: department_id || '',
+    department_label: name('department_name') || labelOf('departments', department_id),
+    equipment_id: equipment_id || '',
+    equipment_label: name('equipment_name') || labelOf('equipment', equipment_id),
+    work_order_id: work_order_id || '',
+    work_order_label: name('work_order_title') || labelOf('orders', work_order_id),
+    priority: request.priority || 'normal',
+    supplier_id: supplier_id || '',
+    supplier_label: name('supplier_name') || labelOf('suppliers', supplier_id),
+    expected_date: dayOf(request.expected_date) || empty.expected_date,
+    remark: request.remark || '',
+    items: request.items?.length ? request.items.map(lineOf) : empty.items,
+  }
+}
+
+const chosen = ({ items }: RequestForm) => items.filter((line) => line.spare_part_id)
+
+/** What keeps the request from being saved, '' when nothing does. */
+export function formProblem(form: RequestForm): string {
+  if (!chosen(form).length) return t('selectAtLeastOneSparePart')
+  const unreadable = chosen(form).flatMap((line) => [
+    numberProblem(line.quantity, `${line.spare_part_name} · ${t('quantity')}`),
+    numberProblem(line.unit_price, `${line.spare_part_name} · ${t('unitPrice')}`),
+  ])
+  return unreadable.find(Boolean) ?? ''
+}
+
+/** What has no value isn't sent. */
+export function requestBody(form: RequestForm) {
+  const items = chosen(form).map((line) => ({
+    spare_part_id: line.spare_part_id,
+    spare_part_name: line.spare_part_name,
+    quantity: typedNumber(line.quantity) || 1,
+    unit_price: typedNumber(line.unit_price),
+  }))
+  const names = items.map((item) => item.spare_part_name).join('、')
+  return {
+    title: form.title.trim() || `${t('defaultTitlePrefix')} - ${names}`,
+    trigger_type: 'manual',
+    priority: form.priority || 'normal',
+    items,
+    department_id: form.department_id || undefined,
+    equipment_id: form.equipment_id || undefined,
+    work_order_id: form.work_order_id || undefined,
+    supplier_id: form.supplier_id || undefined,
+    expected_date: dayOf(form.expected_date) || undefined,
+    remark: form.remark || undefined,
+  }
+}
+export type RequestBody = ReturnType<typeof requestBody>
+
+const comparable = ['title', 'priority', 'department_id', 'equipment_id', 'supplier_id', 'remark'] as const
+const text = (value: unknown) => String(value ?? '').trim()
+
+/** Whether the server's request says what was sent. */
+export const isSaved = (request: PurchaseRequest, body: RequestBody): boolean =>
+  comparable.every((field) => request[field] === undefined || text(request[field]) === text(body[field])) &&
+  request.items?.length === body.items.length &&
+  body.items.every(
+    (line, at) =>
+      request.items![at]!.spare_part_id === line.spare_part_id &&
+      Number(request.items![at]!.quantity) === line.quantity &&
+      Number(request.items![at]!.unit_price) === line.unit_price,
+  )
+
+/** Another part begins at no price; a quantity below 1 is none. Answers whether the line had another part. */
+export function takePart(line: FormLine, part: { value: string; label: string }): boolean {
+  const isChanged = line.spare_part_id !== '' && line.spare_part_id !== part.value
+  line.spare_part_id = part.value
+  line.spare_part_name = part.label
+  if (typedNumber(line.quantity) < 1) line.quantity = '1'
+  if (isChanged) line.unit_price = ''
+  return isChanged
+}
+
+export interface PartDefaults {
+  suggested_quantity?: number | null
+  suggested_unit_price?: number | null
+  default_supplier_id?: string | null
+}
+
+/** What is usual for a part fills in what nobody has typed. `before` is the line as it was when the part was chosen. */
+export function takeDefaults(
+  line: FormLine,
+  before: FormLine,
+  isChanged: boolean,
+  usual: PartDefaults,
+): void {
+  if (line.spare_part_id !== before.spare_part_id) return
+  const quantity = Number(usual.suggested_quantity)
+  if (quantity && line.quantity === before.quantity && typedNumber(line.quantity) <= 1) {
+    line.quantity = String(quantity)
+  }
+  const price = usual.suggested_unit_price ?? null
+  if (
+    price !== null &&
+    line.unit_price === before.unit_price &&
+    (isChanged || typedNumber(line.unit_price) <= 0)
+  ) {
+    line.unit_price = String(Number(price) || 0)
+  }
+}

@@ -1,0 +1,80 @@
+/** The requests by state, and how many of them wait for goods. */
+import { computed, ref } from 'vue'
+import { useLoad } from '@/composables/reading/load'
+import { type PagedList, usePagedList } from '@/composables/reading/paged-list'
+import type { PurchaseRequest } from '@/types'
+import { getPurchaseRequests } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { firstOf, readList, readTotal } from '@/utils/server/replies'
+import { t } from './texts'
+
+const pageSize = 20
+const waitsForGoods = 'approved,ordered,partially_received'
+
+/** Each tab with the states that it shows. */
+const tabs = {
+  pending_receipt: ['pendingReceiptTab', waitsForGoods],
+  all: ['tabAll', ''],
+  draft: ['tabDraft', 'draft'],
+  pending_approval: ['tabPendingApproval', 'pending_approval'],
+  completed: ['tabCompleted', 'received,completed'],
+} as const
+type Tab = keyof typeof tabs
+
+export const readRequests = (reply: unknown) => readList<PurchaseRequest>(reply, ['items', 'data', 'history'])
+
+export function useRequests() {
+  const tab = ref<Tab>('pending_receipt')
+
+  const list: PagedList<PurchaseRequest> = usePagedList<PurchaseRequest>({
+    id: (request) => request.request_id,
+    about: () => tab.value,
+    kept: () => `purchase requests ${tab.value}`,
+    async load(page) {
+      const status = tabs[tab.value][1]
+      const reply = await getPurchaseRequests({ page, page_size: pageSize, status })
+      const rows = readRequests(reply)
+      const total = readTotal(reply)
+      const isFull =
+        total === undefined ? rows.length >= pageSize : (page - 1) * pageSize + rows.length < total
+      return { rows, total, more: rows.length > 0 && isFull }
+    },
+    // The empty list says it by itself.
+    failed: () => (list.rows.value.length ? translate('common.loadFailed') : null),
+  })
+
+  const waiting = useLoad(async () => {
+    const reply = await getPurchaseRequests({ page: 1, page_size: 1, status: waitsForGoods })
+    return readTotal(reply) ?? readRequests(reply).length
+  })
+
+  return {
+    tab,
+    list,
+    tabs: computed(() =>
+      (Object.keys(tabs) as Tab[]).map((value) => ({
+        value,
+        label: t(tabs[value][0]),
+        count: value === 'pending_receipt' ? waiting.value.value : undefined,
+      })),
+    ),
+    show(next: Tab) {
+      tab.value = next
+      void list.load()
+    },
+    load: () => Promise.all([list.load(), waiting.renew()]),
+    refresh: () => Promise.all([list.refresh(), waiting.renew()]),
+    renew: () => Promise.all([list.renew(), waiting.renew()]),
+  }
+}
+
+export function itemCount(request: PurchaseRequest): number {
+  if (Array.isArray(request.items)) return request.items.length
+  return Number(firstOf(request, ['item_count', 'items_count', 'total_items'], 'filled')) || 0
+}
+
+/** How much has come, in percent. */
+export function receivedPercent({ received_quantity, total_quantity }: PurchaseRequest): number {
+  const percent = Math.round((Number(received_quantity) / Number(total_quantity)) * 100)
+  return Number.isFinite(percent) ? Math.min(100, Math.max(0, percent)) : 0
+}

@@ -1,0 +1,160 @@
+/** What comes in for a request: its lines, what a label says of them, and what the server gets. */
+import type { Receipts } from '@/components/purchase-request/purchase'
+import type { Label } from '@/composables/asking/scan'
+import type { PurchaseItem, PurchaseReceipt } from '@/types'
+import { isStoredUser, storedUser } from '@/utils/session/current-user'
+import { numberProblem, typedNumber } from '@/utils/text/typed-number'
+import { t } from './texts'
+
+export interface ReceiptLine {
+  request_item_id: string
+  spare_part_id: string
+  spare_part_name: string
+  part_no: string
+  ordered_qty: number
+  /** 0 when nobody knows: then nothing limits the quantity. */
+  remaining_qty: number
+  /** As typed. */
+  received_qty: string
+  unit_price: string
+  batch_no: string
+  isScanned: boolean
+}
+
+const idOf = ({ id, request_item_id }: PurchaseItem) => String(id || request_item_id || '')
+
+/** What is still to come; when nothing is, all lines, for more may have come than was ordered. */
+export function receiptLines(
+  progress: Receipts['progress'],
+  ordered: readonly PurchaseItem[] = [],
+): ReceiptLine[] {
+  const open = progress.filter((line) => Number(line.remaining_qty) > 0)
+  const lines = open.length
+    ? open.map((line) => ({ ...line, name: '', quantity: undefined }))
+    : ordered.map((line) => ({
+        ...line,
+        request_item_id: idOf(line),
+        ordered_qty: line.quantity,
+        remaining_qty: 0,
+      }))
+  return lines.map((line) => {
+    const same = ordered.find((one) => idOf(one) === line.request_item_id)
+    const remaining_qty = Number(line.remaining_qty) || 0
+    return {
+      request_item_id: line.request_item_id ?? '',
+      spare_part_id: line.spare_part_id ?? '',
+      spare_part_name: line.spare_part_name || line.name || '',
+      part_no: line.part_no || ordered.find((one) => one.spare_part_id === line.spare_part_id)?.part_no || '',
+      ordered_qty: Number(line.ordered_qty) || 0,
+      remaining_qty,
+      received_qty: String(remaining_qty),
+      unit_price: String(line.unit_price ?? same?.unit_price ?? 0),
+      batch_no: '',
+      isScanned: false,
+    }
+  })
+}
+
+/** The part's code and its batch, by the server's rules, else "code:batch" or "code|batch". */
+export function readReceiptLabel(text: string, { code, batch }: Label): { code: string; batch: string } {
+  const at = [':', '|'].map((mark) => text.indexOf(mark)).find((place) => place >= 0) ?? text.length
+  return {
+    code: (code.trim() || text.slice(0, at).trim()).toLowerCase(),
+    batch: batch.trim() || text.slice(at + 1).trim(),
+  }
+}
+
+/** The line that the code names: in full, then by its end, then in its name. */
+export function findLine<T extends Pick<ReceiptLine, 'spare_part_id' | 'part_no' | 'spare_part_name'>>(
+  lines: readonly T[],
+  code: string,
+): T | undefined {
+  if (!code) return undefined
+  const codes = (line: T) => [line.spare_part_id, line.part_no].map((one) => one.toLowerCase())
+  return (
+    lines.find((line) => codes(line).includes(code)) ??
+    lines.find((line) => codes(line).some((one) => one.endsWith(code))) ??
+    lines.find((line) => line.spare_part_name.toLowerCase().includes(code))
+  )
+}
+
+const comes = ({ received_qty }: ReceiptLine) => typedNumber(received_qty) > 0
+
+/** What keeps the goods from being booked, '' when nothing does. */
+export function receiptProblem(lines: readonly ReceiptLine[], store: string): string {
+  if (!store) return t('selectStorageLocationRequired')
+  const unreadable = lines.flatMap((line) => [
+    numberProblem(line.received_qty, `${line.spare_part_name} · ${t('currentQty')}`),
+    numberProblem(line.unit_price, `${line.spare_part_name} · ${t('unitPrice')}`),
+  ])
+  const first = unreadable.find(Boolean)
+  if (first) return first
+  if (!lines.some(comes)) return t('fillAtLeastOneQuantity')
+  const over = lines.find(
+    ({ remaining_qty, received_qty }) => remaining_qty > 0 && typedNumber(received_qty) > remaining_qty,
+  )
+  return over ? t('quantityExceedsRemaining', { name: over.spare_part_name }) : ''
+}
+
+export const receiptBody = (lines: readonly ReceiptLine[], storage_location_id: string, remark: string) => ({
+  storage_location_id,
+  remark: remark || null,
+  items: lines.filter(comes).map((line) => ({
+    request_item_id: line.request_item_id,
+    spare_part_id: line.spare_part_id,
+    spare_part_name: line.spare_part_name,
+    received_qty: typedNumber(line.received_qty),
+    unit_price: typedNumber(line.unit_price),
+    batch_no: line.batch_no || null,
+  })),
+})
+export type ReceiptBody = ReturnType<typeof receiptBody>
+
+export const receiptId = (receipt: PurchaseReceipt) => String(receipt.id || receipt.receipt_id || '')
+
+function isOwn({ received_by, received_by_name }: PurchaseReceipt): boolean {
+  const { username, name, display_name } = storedUser() ?? {}
+  const named = [received_by, received_by_name].filter(Boolean)
+  return (
+    !named.length || named.some((one) => isStoredUser(one) || [username, name, display_name].includes(one))
+  )
+}
+
+/** The same goods in the same quantities. */
+function isSame(receipt: PurchaseReceipt, { items }: ReceiptBody): boolean {
+  const rest = [...(receipt.items ?? [])]
+  return (
+    rest.length === items.length &&
+    items.every((line) => {
+      const at = rest.findIndex(
+        (one) =>
+          Number(one.received_qty) === line.received_qty &&
+          (one.spare_part_id
+            ? one.spare_part_id === line.spare_part_id
+            : one.spare_part_name === line.spare_part_name),
+      )
+      if (at >= 0) rest.splice(at, 1)
+      return at >= 0
+    })
+  )
+}
+
+/** An own receipt of these goods that wasn't there before. */
+export const findReceipt = (
+  receipts: readonly PurchaseReceipt[],
+  known: ReadonlySet<string>,
+  body: ReceiptBody,
+) => receipts.find((receipt) => !known.has(receiptId(receipt)) && isOwn(receipt) && isSame(receipt, body))
+
+/** The progress as it is with these goods, until it is read again: nobody books them twice. */
+export const withReceipt = ({ receipts, progress }: Receipts, { items }: ReceiptBody): Receipts => ({
+  receipts,
+  progress: progress.map((line) => {
+    const come = items.find((one) => one.request_item_id === line.request_item_id)?.received_qty ?? 0
+    return {
+      ...line,
+      received_qty: Number(line.received_qty ?? 0) + come,
+      remaining_qty: Math.max(0, Number(line.remaining_qty ?? 0) - come),
+    }
+  }),
+})

@@ -1,0 +1,149 @@
+/** The sheet in which arrived goods are booked. */
+import { computed, reactive, ref, toRaw, watch } from 'vue'
+import { readReceipts } from '@/components/purchase-request/purchase'
+import { parseLabel, scanCode } from '@/composables/asking/scan'
+import { useStockList } from '@/composables/materials/spare-parts'
+import { useBusy } from '@/composables/screen/busy'
+import { useExclusiveOpen } from '@/composables/screen/exclusive-open'
+import { useSureWrite } from '@/composables/writing/sure-write'
+import { toast } from '@/platform/toast'
+import { apiRequest, getPurchaseRequestReceipts, getSpareParts } from '@/utils/api'
+import { path } from '@/utils/server/address'
+import { failureText } from '@/utils/server/failure'
+import { readList } from '@/utils/server/replies'
+import { buildOptions } from '@/utils/text/options'
+import type { ShownRequest } from './detail'
+import {
+  findLine,
+  findReceipt,
+  readReceiptLabel,
+  receiptBody,
+  receiptId,
+  receiptLines,
+  receiptProblem,
+  withReceipt,
+  type ReceiptLine,
+} from './receipt'
+import { t } from './texts'
+
+const idFields = ['value', 'location_id', 'storage_location_id', 'id']
+const nameFields = ['label', 'full_path', 'location_name', 'name']
+
+/** The server may know the part by another of its codes. */
+async function searchLine(lines: readonly ReceiptLine[], keyword: string) {
+  const parts = await getSpareParts({ keyword, size: 5 }).catch(() => null)
+  const [found] = readList<Partial<ReceiptLine>>(parts, ['items', 'data', 'history'])
+  if (!found) return undefined
+  return lines.find(
+    (line) =>
+      line.spare_part_id === found.spare_part_id || (line.part_no !== '' && line.part_no === found.part_no),
+  )
+}
+
+export function useReceiving({ request, receipts }: ShownRequest, saved: () => unknown) {
+  const open = ref(false)
+  const form = reactive({ store: '', remark: '', lines: null as ReceiptLine[] | null })
+  const scanned = ref('')
+  const isChanged = ref(false)
+  watch(form, () => (isChanged.value = true), { flush: 'sync' })
+  const fields = useExclusiveOpen()
+  const stores = useStockList('storage places')
+  const { busy, run } = useBusy()
+
+  /** Receipts that were there when the lines were read: an equal one that comes later was sent from here. */
+  let known = new Set<string>()
+  let write = useSureWrite<true>()
+
+  /** What is still to come may have changed since the request was read. */
+  async function readLines() {
+    await receipts.load()
+    const read = receipts.value.value
+    if (!open.value || form.lines || !read) return
+    known = new Set(read.receipts.map(receiptId))
+    const before = isChanged.value
+    form.lines = receiptLines(read.progress, request.value.value?.items)
+    isChanged.value = before
+  }
+
+  async function send(id: string, lines: readonly ReceiptLine[]) {
+    const body = receiptBody(lines, form.store, form.remark)
+    try {
+      await write(
+        JSON.stringify(body),
+        async () => {
+          await apiRequest(path`/api/v1/purchase-requests/${id}/receipts`, { method: 'POST', data: body })
+          return true
+        },
+        async () => {
+          const now = readReceipts(await getPurchaseRequestReceipts(id))
+          return findReceipt(now.receipts, known, body) ? true : undefined
+        },
+      )
+    } catch (error) {
+      return toast(failureText(error, { server: true, fallback: t('receiptFailed') })!)
+    }
+    toast(t('receiptSuccess'), { icon: 'success' })
+    if (receipts.value.value) receipts.set(withReceipt(receipts.value.value, body))
+    open.value = false
+    saved()
+  }
+
+  return {
+    open,
+    form,
+    scanned,
+    isChanged,
+    fields,
+    stores,
+    storeOptions: computed(() =>
+      buildOptions(stores.options.value, idFields, nameFields).map((option) => ({
+        ...option,
+        hint: String(option.raw.code ?? ''),
+      })),
+    ),
+    /** Nobody can tell what is still to come. */
+    failed: computed(() => receipts.failed.value && !receipts.loading.value),
+    busy,
+    readLines,
+    start() {
+      Object.assign(form, { store: '', remark: '', lines: null })
+      scanned.value = ''
+      isChanged.value = false
+      write = useSureWrite<true>()
+      open.value = true
+      void stores.ensure()
+      void readLines()
+    },
+    close() {
+      fields.close()
+      open.value = false
+    },
+    /** Ticks the line of a label and takes over its batch. */
+    async scan(): Promise<ReceiptLine | undefined> {
+      const { lines } = form
+      fields.close()
+      scanned.value = ''
+      const text = await scanCode({ empty: '', failed: t('scanFailedRetry') })
+      if (!text || !lines) return undefined
+      const { code, batch } = readReceiptLabel(text, await parseLabel(text))
+      const line = findLine(lines, code) ?? (code ? await searchLine(lines, code) : undefined)
+      // Closed, or opened anew meanwhile.
+      if (!open.value || toRaw(lines) !== toRaw(form.lines)) return undefined
+      scanned.value = line ? `${t('scanMatched')}: ${line.spare_part_name}` : `${t('scanMismatch')}: ${text}`
+      toast(scanned.value, line && { icon: 'success' })
+      if (!line) return undefined
+      line.isScanned = true
+      line.batch_no ||= batch
+      return line
+    },
+    async save() {
+      const id = request.value.value?.request_id
+      const { lines } = form
+      if (!id || !lines) return
+      const problem = receiptProblem(lines, form.store)
+      if (problem) toast(problem)
+      else await run(() => send(id, lines))
+    },
+  }
+}
+export type Receiving = ReturnType<typeof useReceiving>

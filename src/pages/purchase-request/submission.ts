@@ -1,0 +1,57 @@
+/** Hands a request in for approval, once, however often the network fails. */
+import { submit } from '@/composables/approvals/actions'
+import { confirm } from '@/composables/asking/confirm'
+import { toast } from '@/platform/toast'
+import type { PurchaseRequest } from '@/types'
+import { apiRequest, getPurchaseRequest } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { path } from '@/utils/server/address'
+import { failureText } from '@/utils/server/failure'
+import { readRecord } from '@/utils/server/replies'
+import { purchaseWord } from '@/vocabulary/stock'
+import { isReturned } from './rules'
+import { t } from './texts'
+
+const hasLeftHands = (request: PurchaseRequest | null) =>
+  Boolean(request?.status) && !['draft', 'returned'].includes(purchaseWord(request!))
+
+const send = ({ request_id, title = '' }: PurchaseRequest) =>
+  submit(
+    { type: 'purchase_request', id: request_id, title },
+    async () => {
+      await apiRequest(path`/api/v1/purchase-requests/${request_id}/submit`, { method: 'POST' })
+      return true
+    },
+    async () => (hasLeftHands(readRecord(await getPurchaseRequest(request_id))) ? true : undefined),
+  )
+
+export const submitLabel = (request: PurchaseRequest) => t(isReturned(request) ? 'resubmit' : 'submit')
+
+/** As it is once the server has taken it, until it is read again. */
+export const submitted = (request: PurchaseRequest): PurchaseRequest => ({
+  ...request,
+  status: 'pending_approval',
+  approval_status: 'pending',
+})
+
+/** Asks first. Answers whether it was handed in; after a failure the question stays. */
+export async function submitRequest(request: PurchaseRequest): Promise<boolean> {
+  const isAgain = isReturned(request)
+  const answer = await confirm({
+    title: t(isAgain ? 'resubmit' : 'submitConfirmTitle'),
+    message: t(isAgain ? 'submitConfirmReturnedContent' : 'submitConfirmContent'),
+    ok: translate('common.confirm'),
+    busyText: translate('common.submitting'),
+    async run() {
+      try {
+        await send(request)
+        toast(t('submitSuccess'), { icon: 'success' })
+        return true
+      } catch (error) {
+        toast(failureText(error, { server: true, fallback: t('submitFailed') })!)
+        return false
+      }
+    },
+  })
+  return answer !== false
+}
