@@ -10,7 +10,7 @@ import { toast } from '@/platform/toast'
 import { getCount, getOpenCounts, recordCount, type CountResource } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { failureText } from '@/utils/server/failure'
+import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { useCountLines, type CountLine } from './lines'
 
 export interface CountTask {
@@ -134,6 +134,8 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
       )
     } catch (error) {
       fail('submitCount', 'countFailed', error)
+      // Somebody may have closed the count.
+      if (isRefusal(statusOf(error))) void read('renew')
       return
     }
     opened.value = null

@@ -1,0 +1,115 @@
+import { flushPromises } from '@vue/test-utils'
+import { defineComponent, h } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { mountScreen } from '@/platform/test-screen'
+import { getCountLines, getOpenCounts, recordCount } from '@/utils/api'
+import { RequestError } from '@/utils/server/request-error'
+import { useCount, type Count } from './count'
+import type { CountLine } from './lines'
+
+vi.mock('@/utils/api', () => ({
+  getOpenCounts: vi.fn(),
+  getCountLines: vi.fn(),
+  getCount: vi.fn(),
+  recordCount: vi.fn(),
+}))
+const server = vi.mocked({ getOpenCounts, getCountLines, recordCount })
+
+interface Line extends CountLine {
+  found?: number
+}
+const stored: Line[] = []
+const pageSize = 200
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  stored.splice(0, Infinity, ...Array.from({ length: 450 }, (_, index) => ({ id: `L${index}` })))
+  server.getOpenCounts.mockResolvedValue({ items: [{ inventory_id: 'T-1' }, { inventory_id: 'T-2' }] })
+  server.getCountLines.mockImplementation(async (_, id, page) => {
+    const lines = stored.map((line) => ({ ...line, id: `${id} ${line.id}` }))
+    return { items: lines.slice((page - 1) * pageSize, page * pageSize) } as never
+  })
+  server.recordCount.mockImplementation(async (_, _id, lineId, body) => {
+    Object.assign(
+      stored.find((line) => lineId.endsWith(` ${line.id}`))!,
+      body,
+      { result: 'matched' },
+    )
+  })
+})
+
+async function open(staysOpen = false): Promise<Count<Line>> {
+  let count!: Count<Line>
+  const view = defineComponent(() => {
+    count = useCount<Line>({
+      resource: 'spare-part-inventories',
+      texts: 'sparePartInventory',
+      isPending: (line) => !line.result,
+      differs: () => false,
+      searched: ['id'],
+      total: 'total_sku',
+      staysOpen,
+    })
+    count.start()
+    return () => h('div')
+  })
+  mountScreen(view, 'spare-part-inventory')
+  await flushPromises()
+  count.taskId = 'T-1'
+  await flushPromises()
+  return count
+}
+const pending = (count: Count<Line>) => count.byTab.pending.length
+
+test('all lines are there, however many the server sends at a time', async () => {
+  const count = await open()
+  expect(count.rows).toHaveLength(450)
+  expect(server.getCountLines).toHaveBeenCalledTimes(4)
+})
+
+test('a recorded line stays so when a reply comes that was asked for before', async () => {
+  const count = await open()
+  const old = stored.map((line) => ({ ...line, id: `T-1 ${line.id}` }))
+  let answer = (_: object) => {}
+  server.getCountLines.mockReturnValueOnce(new Promise((resolve) => (answer = resolve as never)))
+  void count.refresh()
+  await flushPromises()
+  // The reload after the write gets no answer.
+  server.getOpenCounts.mockReturnValueOnce(new Promise(() => {}))
+  count.open(count.rows[3]!)
+  await count.save({ found: 2 }, { result: 'matched' })
+  expect([count.opened, pending(count)]).toEqual([null, 449])
+
+  answer({ items: old, total: old.length })
+  await flushPromises()
+  expect([pending(count), count.byTab.counted]).toEqual([449, [expect.objectContaining({ found: 2 })]])
+})
+
+test('a write whose reply was lost is a success, and one that never arrived keeps its sheet', async () => {
+  const count = await open()
+  const lost = new RequestError('lost')
+  const arrives = server.recordCount.getMockImplementation()!
+  server.recordCount.mockImplementationOnce(async (...sent) => {
+    await arrives(...sent)
+    throw lost
+  })
+  count.open(count.rows[0]!)
+  await count.save({ found: 1 }, { result: 'matched' })
+  expect(count.opened).toBeNull()
+
+  server.recordCount.mockRejectedValueOnce(lost)
+  count.open(count.rows[1]!)
+  await count.save({ found: 1 }, { result: 'matched' })
+  expect(count.opened?.line).toBe(count.rows[1])
+  expect(pending(count)).toBe(449)
+})
+
+test.each([
+  [true, 'T-1'],
+  [false, ''],
+])('a count that was closed elsewhere stays: %s', async (staysOpen, taskId) => {
+  const count = await open(staysOpen)
+  server.getOpenCounts.mockResolvedValue({ items: [{ inventory_id: 'T-2' }] })
+  await count.refresh()
+  expect([count.taskId, count.rows.length > 0]).toEqual([taskId, staysOpen])
+})
