@@ -5,8 +5,8 @@ import { ensureTexts } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { selectOption, setVerdict } from './checklist/answers'
 import { loadDraft } from './saving/draft-store'
-import { sendStoredDraft } from './saving/sending'
 import { createInspection } from './order'
+import { sendAnswers } from './opened'
 import { openInspection } from './opening'
 import { saveInspectionSnapshot } from './saving/snapshot'
 
@@ -173,9 +173,11 @@ describe('sending', () => {
     expect(values(inspection)).toEqual(['mine', 'theirs', ''])
     expect((await loadDraft(id, owner))?.synced).toBe(true)
 
-    // What was sent yields to what came later.
+    // What was sent yields to what came later, and fills what that leaves open.
     api.getChecklistDraft.mockResolvedValue(theirs('3', text(1, 'newer')))
-    expect(values(await open())).toEqual(['newer', '', ''])
+    const again = await open()
+    expect(values(again)).toEqual(['newer', 'theirs', ''])
+    expect(again.unsent).toBe(true)
   })
 
   it('gives way to what a colleague has corrected since, and to nothing else', async () => {
@@ -216,8 +218,8 @@ describe('sending', () => {
 
     api.uploadWorkOrderFile.mockResolvedValue({ data: { file_path: '/media/a.jpg' } })
     api.getChecklistDraft.mockRejectedValue(new RequestError('no draft', 404))
-    expect(await sendStoredDraft(id, owner)).toBe('sent')
-    expect(await sendStoredDraft(id, owner)).toBe('nothing')
+    expect(await sendAnswers(id, owner)).toBe('sent')
+    expect(await sendAnswers(id, owner)).toBe('nothing')
     const again = await open()
     expect(again.state.items[0]!.photo_urls).toEqual(['/media/a.jpg'])
 

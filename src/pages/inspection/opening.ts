@@ -10,8 +10,7 @@ import { OfflineStorage } from '@/utils/offline-storage'
 import { getDefaultChecklistTemplate } from './checklist/built-in'
 import type { ChecklistItem } from './checklist/item'
 import { readChecklist } from './checklist/reading'
-import { loadDraft, type StoredDraft } from './saving/draft-store'
-import { mergeDrafts } from './saving/merge'
+import { itemsOf, loadDraft, settleDraft, type StoredDraft } from './saving/draft-store'
 import type { ServerDraft } from './saving/reading'
 import { askServerDraft } from './saving/sending'
 import { isFinishedOrder, type Inspection } from './order'
@@ -60,23 +59,22 @@ async function adopt(
   await inspection.save()
   const stored: StoredDraft | null = await loadDraft(id, owner)
   if (isOvertaken()) return {}
-  const completed = isFinishedOrder(order)
-  const device = stored && { checklist: stored.draft.checklist, synced: stored.synced }
-  const others = mergeDrafts(checklist, { device, server, completed })
-  const basis = server?.savedAt
-  inspection.show(order, checklist, completed ? { basis } : { others, stored, basis })
+  inspection.show(order, checklist, { stored, server })
+  if (isFinishedOrder(order)) {
+    await settleDraft(id, owner, order, checklist).catch((error: unknown) =>
+      log('draft not settled:', id, error),
+    )
+    return { builtIn }
+  }
   const isOwn = stored?.draft.checklist.length && !(stored.synced && server)
-  const draft = completed ? undefined : isOwn ? stored.draft : (server ?? undefined)
-  return { builtIn, draft }
+  return { builtIn, draft: isOwn ? stored.draft : (server ?? undefined) }
 }
 
 /** A phone without room for snapshots, or an app that ended too soon, still has the whole checklist in the draft. */
 async function snapshotOfDraft({ id, owner }: Inspection): Promise<InspectionSnapshot | null> {
   const { draft } = (await loadDraft(id, owner)) ?? {}
   if (!draft) return null
-  // Answers of others to items that the checklist has lost are no items.
-  const items = draft.checklist.filter((item) => item.check_type && item.photos) as ChecklistItem[]
-  return { workOrderId: id, workOrder: draft.workOrder, checklist: items, savedAt: draft.savedAt }
+  return { workOrderId: id, workOrder: draft.workOrder, checklist: itemsOf(draft), savedAt: draft.savedAt }
 }
 
 async function fromPhone(inspection: Inspection): Promise<Opened | null> {
@@ -111,7 +109,8 @@ export async function openInspection(
   ]).then(async ([order, items, server]) => {
     const opened = await adopt(inspection, { order, items, server })
     // One that was too slow to be waited for still fills what is open.
-    if (server === undefined) void draft.then((found) => found && inspection.fill(found))
+    if (server === undefined)
+      void draft.then((found) => found && inspection.merge({ ...found, synced: true }))
     return opened
   })
 

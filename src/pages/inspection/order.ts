@@ -4,21 +4,26 @@
  */
 import { computed, effectScope, reactive, toRaw, watch, type EffectScope } from 'vue'
 import { remove } from '@/platform/files'
-import type { Owner, WorkOrder } from '@/types'
+import type { Off, Owner, WorkOrder } from '@/types'
 import { writeLog } from '@/utils/log'
+import { cleanDataForStorage } from '@/utils/offline/storable'
+import { readTime } from '@/utils/text/format'
 import { isReadOnly } from '@/vocabulary/order-status'
+import { hasManualInspectionInput } from './checklist/bulk-normal'
 import { enforceCompletionState } from './checklist/completeness'
 import { answerOf, itemKeys, type ChecklistItem } from './checklist/item'
 import {
   changeDraft,
   forgetOrder,
+  loadDraft,
   newSavedAt,
   type InspectionDraft,
   type StoredDraft,
 } from './saving/draft-store'
-import { mergeDraft } from './saving/merge'
+import { nextEntry } from './saving/entry'
+import { lacksAnswers, mergeDraft, type Draft, type Merged } from './saving/merge'
 import type { DraftItem, ServerDraft } from './saving/reading'
-import { sendDraft, type Draftable, type Sending } from './saving/sending'
+import { askServerDraft, sendDraft, type Sending } from './saving/sending'
 import { uploadWaiting, type Uploads } from './saving/uploading'
 import {
   applyNaToCurrentChecklist,
@@ -40,20 +45,11 @@ export interface InspectionState {
   passed: NonNullable<InspectionDraft['passed']>
 }
 
-/** What an opened checklist came from. */
-export interface Origin {
-  /** Answers of the draft whose items the checklist has lost. */
-  others?: DraftItem[]
+/** What was entered for a checklist that is opened. */
+export interface Entered {
   stored?: StoredDraft | null
-  /** `savedAt` of the server's draft that is in it. */
-  basis?: string
-}
-
-export interface InspectionEvents {
-  /** After a change of its answers. */
-  changed?(inspection: Inspection): void
-  /** The phone could not keep what was entered. */
-  notSaved?(error: unknown): void
+  /** Undefined when nobody could ask. */
+  server?: ServerDraft | null
 }
 
 export interface Inspection {
@@ -62,16 +58,23 @@ export interface Inspection {
   readonly state: InspectionState
   /** Completed: nothing can be changed, and nothing is saved. */
   readonly readOnly: boolean
-  show(order: WorkOrder | null, items: ChecklistItem[], from: Origin): void
-  /** Takes over the answers that others have given, for what is still open here. */
-  fill(draft: ServerDraft): void
+  /** Something has been entered that the server doesn't have. */
+  readonly unsent: boolean
+  /** Hears of each change of its answers. */
+  listen(changed: (inspection: Inspection) => void): Off
+  /** Shows a checklist with all that was entered for it: here, on this phone and elsewhere. */
+  show(order: WorkOrder | null, items: ChecklistItem[], entered?: Entered): void
+  /** Takes over what others have entered. */
+  merge(draft: Draft): void
+  /** Takes over what other tabs have stored. */
+  renew(): Promise<void>
   /** Brings onto the phone what was entered, now. False when the phone refused, which `notSaved` hears. */
   save(): Promise<boolean>
   /** Something beside the items has changed and is to be saved. */
   touch(): void
   /** Sends the pictures that still lie on this phone. Nothing waits for it, and none goes twice. */
   upload(): Promise<Uploads>
-  /** Sends what was entered. Rejects when the server can't be reached or refuses; it is on the phone all the same. */
+  /** Brings phone and server to the same state. Rejects when the server can't be reached or refuses. */
   send(): Promise<Sending>
   /** Marks it as one that nobody could get to. An answer takes the mark away again. */
   markNa(reason: string): void
@@ -88,10 +91,11 @@ export const isFinishedOrder = (order: WorkOrder | null): boolean =>
 
 const saveAfter = 300
 
+/** `notSaved` hears when the phone could not keep what was entered. */
 export function createInspection(
   id: string,
   owner: Owner,
-  { changed, notSaved }: InspectionEvents = {},
+  notSaved: (inspection: Inspection, error: unknown) => void = () => {},
 ): Inspection {
   const state: InspectionState = reactive({
     phase: 'loading',
@@ -103,59 +107,142 @@ export function createInspection(
     passed: {},
   })
   const readOnly = computed(() => isFinishedOrder(state.order))
+  const listeners = new Set<(inspection: Inspection) => void>()
+  const tell = () => listeners.forEach((changed) => changed(inspection))
 
-  // --- What is stored, and what isn't yet
+  // --- Who has entered what
 
+  const here = Math.random().toString(36).slice(2, 10)
+  const known = new WeakMap<object, { answer: string; auto: boolean }>()
+  const note = (item: ChecklistItem) =>
+    void known.set(toRaw(item), { answer: answerOf(item), auto: item._auto === true })
+  /** Not on the phone yet, and not on the server. */
+  let isTouched = false
+  let isUnsent = false
+  let markedAt = 0
+
+  /** Notes that an item has been answered since it was looked at last. A mark is no answer. */
+  function sign(item: ChecklistItem): void {
+    if (item._before_na) return
+    const before = known.get(toRaw(item))
+    if (before?.answer === answerOf(item)) return
+    // Somebody has changed what "all normal" had filled in.
+    if (before?.auto) item._auto = false
+    note(item)
+    item._entered = nextEntry(here, item._entered)
+    item._sent = false
+    isTouched = true
+  }
+
+  function setMark(reason: string, at: number): void {
+    clearNaFromCurrentChecklist(state.items)
+    state.na = reason
+    markedAt = at
+    if (reason) applyNaToCurrentChecklist(state.items, reason)
+  }
+
+  function signAll(): void {
+    if (state.na && state.items.some(isAnsweredSince)) {
+      setMark('', Date.now())
+      isTouched = true
+    }
+    state.items.forEach(sign)
+  }
+
+  // --- What others have entered
+
+  /** Answers of drafts to items that the checklist doesn't have. */
   let others: DraftItem[] = []
-  const known = new WeakMap<object, string>()
+  function keepOthers(left: DraftItem[]): void {
+    const kept = new Set(itemKeys(others))
+    const keys = itemKeys(left)
+    others.push(...left.filter((_, at) => !kept.has(keys[at]!)))
+  }
+
+  /** Works on the answers as they are below a mark. */
+  function belowMark(work: () => Pick<Merged, 'answeredAt'>): void {
+    const { na } = state
+    setMark('', markedAt)
+    const { answeredAt } = work()
+    state.items.forEach(note)
+    if (answeredAt > markedAt) {
+      // Somebody has got there after all.
+      markedAt = answeredAt
+      isTouched ||= na !== ''
+    } else setMark(na, markedAt)
+  }
+
+  function merge(draft: Draft): void {
+    signAll()
+    belowMark(() => {
+      const merged = mergeDraft(state.items, draft)
+      keepOthers(merged.left)
+      return merged
+    })
+  }
+
+  /** The mark that was set, or taken away, last. */
+  function meetMark({ na = '', naAt, savedAt }: InspectionDraft): void {
+    const at = naAt ?? (na ? (readTime(savedAt)?.getTime() ?? 0) : 0)
+    const answeredAt = Math.max(
+      0,
+      ...state.items.map(({ _entered }) => (_entered?.by === here ? _entered.at : 0)),
+    )
+    if (at > Math.max(markedAt, answeredAt)) setMark(na, at)
+  }
+
+  // --- Storing
+
   /** The stored draft that the answers on the screen go back to. */
   let lastSaved: string | undefined
-  let isTouched = false
   let isAccepted = false
 
-  const isChanged = (item: ChecklistItem) => known.get(toRaw(item)) !== answerOf(item)
-  const remember = (item: ChecklistItem, answer = answerOf(item)) => void known.set(toRaw(item), answer)
-  const isDirty = () => isTouched || state.items.some(isChanged)
+  /** Another tab may have stored something since. */
+  function meet(stored: InspectionDraft | undefined): void {
+    if (!stored || stored.savedAt === lastSaved) return
+    merge(stored)
+    meetMark(stored)
+    state.passed = { ...stored.passed, ...state.passed }
+    lastSaved = stored.savedAt
+  }
 
-  /** Another tab may have the order open too: what was entered there stays, unless it was changed here as well. */
-  function draftOver(stored: InspectionDraft | undefined, own: Set<ChecklistItem>): InspectionDraft {
-    const { order, items, na, passed } = state
-    items.forEach((item) => enforceCompletionState(item))
-    const entered = stored && stored.savedAt !== lastSaved ? stored.checklist : []
-    const theirs = new Map(itemKeys(entered).map((key, at) => [key, entered[at]!]))
-    const checklist = itemKeys(items).map((key, at) =>
-      own.has(items[at]!) ? items[at]! : (theirs.get(key) ?? items[at]!),
-    )
+  function present(): InspectionDraft {
+    const { order, na, passed } = state
+    const checklist = na ? cleanDataForStorage(state.items) : state.items
+    clearNaFromCurrentChecklist(na ? checklist : [])
+    checklist.forEach(enforceCompletionState)
     return {
       workOrder: order,
       checklist: [...checklist, ...others],
       savedAt: newSavedAt(),
-      basis: draftable.basis,
       na: na || undefined,
-      passed: { ...stored?.passed, ...passed },
+      naAt: markedAt || undefined,
+      passed,
     }
   }
 
+  const isOpen = () => !isAccepted && !readOnly.value && state.phase === 'ready'
+
   async function write(): Promise<StoredDraft | null> {
-    if (isAccepted || readOnly.value || state.phase !== 'ready') return null
-    const own = new Set(state.items.filter(isChanged))
-    const answers = state.items.map((item) => [item, answerOf(item)] as const)
-    const touched = isTouched
+    if (!isOpen()) return null
+    signAll()
     isTouched = false
+    isUnsent = true
     try {
-      const stored = await changeDraft(id, owner, (draft) => draftOver(draft, own))
-      for (const [item, answer] of answers) remember(item, answer)
+      const stored = await changeDraft(id, owner, (latest) => {
+        meet(latest)
+        return present()
+      })
       lastSaved = stored.draft.savedAt
       return stored
     } catch (error) {
-      isTouched ||= touched
+      isTouched = true
       throw error
     }
   }
 
   let timer: ReturnType<typeof setTimeout> | undefined
   let writing: Promise<unknown> = Promise.resolve()
-  let sending: Promise<unknown> = Promise.resolve()
 
   /** One after the other: an older state must not come last. */
   function store(): Promise<StoredDraft | null> {
@@ -167,13 +254,14 @@ export function createInspection(
   }
 
   async function save(): Promise<boolean> {
+    if (isOpen()) signAll()
     try {
-      if (isDirty()) await store()
+      if (isTouched) await store()
       else await writing
       return true
     } catch (error) {
       writeLog('error', 'pages/inspection', '[Inspection] draft not saved:', id, error)
-      notSaved?.(error)
+      notSaved(inspection, error)
       return false
     }
   }
@@ -187,20 +275,38 @@ export function createInspection(
     saveSoon()
   }
 
-  const draftable: Draftable = {
-    id,
-    owner,
-    get items() {
-      return state.items
-    },
-    fill({ checklist, savedAt }) {
-      const settled = state.items.filter((item) => !isChanged(item))
-      for (const item of state.items) if (isChanged(item)) item._sent = false
-      mergeDraft(state.items, checklist, { onlyOpen: true })
-      for (const item of settled) remember(item)
-      draftable.basis = savedAt
-    },
-    store,
+  // --- Sending
+
+  let sending: Promise<unknown> = Promise.resolve()
+  let next: Promise<Sending> | undefined
+
+  async function sendNow(): Promise<Sending> {
+    next = undefined
+    if (!isOpen() || !state.items.length) return 'nothing'
+    if (state.na) {
+      const server = await askServerDraft(id)
+      if (server) merge({ ...server, synced: true })
+      if (state.na) return 'nothing'
+    }
+    const order = {
+      id,
+      owner,
+      items: state.items,
+      merge,
+      async store() {
+        const stored = await store().catch(() => null)
+        isUnsent = false
+        return stored ?? { draft: present(), synced: false }
+      },
+    }
+    try {
+      const sent = await sendDraft(order)
+      isUnsent ||= sent === 'waiting'
+      return sent
+    } catch (error) {
+      isUnsent = true
+      throw error
+    }
   }
 
   // --- What the user does
@@ -213,11 +319,11 @@ export function createInspection(
     scope.run(() => {
       for (const item of state.items) {
         const answered = () => {
-          if (readOnly.value || !isChanged(item)) return
-          item._sent = false
-          if (state.na && (!item._before_na || isAnsweredSince(item))) inspection.clearNa()
-          saveSoon()
-          changed?.(inspection)
+          if (readOnly.value) return
+          if (isAnsweredSince(item)) inspection.clearNa()
+          sign(item)
+          if (isTouched || item._before_na) touch()
+          tell()
         }
         watch(() => answerOf(item), answered)
       }
@@ -231,40 +337,76 @@ export function createInspection(
     get readOnly() {
       return readOnly.value
     },
+    get unsent() {
+      return isUnsent || isTouched
+    },
+    listen(changed) {
+      listeners.add(changed)
+      return () => void listeners.delete(changed)
+    },
     save,
     touch,
-    fill: draftable.fill,
+    merge,
 
-    show(order, items, { others: lost = [], stored, basis }) {
-      const unsaved = state.items.filter(isChanged).map((item) => ({ ...item }))
-      const shown = new Map(itemKeys(state.items).map((key, at) => [key, state.items[at]!]))
-      // An item that is on the screen stays the same one: somebody may be writing in it.
-      state.items = itemKeys(items).map((key, at) => {
-        const item = shown.get(key)
-        return item ? Object.assign(item, items[at]) : items[at]!
-      })
-      state.order = order
-      others = lost
-      lastSaved = stored?.draft.savedAt
-      draftable.basis = basis ?? stored?.draft.basis
-      state.na ||= stored?.draft.na ?? ''
-      state.passed = { ...stored?.draft.passed, ...state.passed }
-      state.failure = undefined
-      state.phase = 'ready'
-      for (const item of state.items) remember(item)
-      watchItems()
-      if (!unsaved.length) return
-      mergeDraft(state.items, unsaved)
-      saveSoon()
+    async renew() {
+      if (!isOpen()) return
+      const stored = await loadDraft(id, owner)
+      if (stored && isOpen()) meet(stored.draft)
     },
 
-    send() {
-      const result = sending.then(() => {
-        if (readOnly.value || state.phase !== 'ready' || state.na || !state.items.length) return 'nothing'
-        return sendDraft(draftable)
+    show(order, items, { stored, server } = {}) {
+      signAll()
+      const isFinished = isFinishedOrder(order)
+      belowMark(() => {
+        const shown = { checklist: cleanDataForStorage(state.items), savedAt: '' }
+        const own = stored && { ...stored.draft, synced: stored.synced }
+        const theirs = server && { ...server, synced: true }
+        let answeredAt = 0
+        if (isFinished) {
+          // What was submitted stands. Some servers keep it in the draft alone.
+          if (theirs)
+            mergeDraft(
+              items.filter((item) => !hasManualInspectionInput(item)),
+              theirs,
+            )
+        } else {
+          for (const draft of [own, shown]) if (draft) keepOthers(mergeDraft(items, draft).left)
+          if (theirs) {
+            const merged = mergeDraft(items, theirs)
+            keepOthers(merged.left)
+            ;({ answeredAt } = merged)
+          }
+        }
+        // An item that is on the screen stays the same one: somebody may be writing in it.
+        const before = new Map(itemKeys(state.items).map((key, at) => [key, state.items[at]!]))
+        state.items = itemKeys(items).map((key, at) => {
+          const item = before.get(key)
+          return item ? Object.assign(item, items[at]) : items[at]!
+        })
+        return { answeredAt }
       })
-      sending = result.catch(() => {})
-      return result
+      state.order = order
+      state.failure = undefined
+      state.phase = 'ready'
+      if (isFinished) state.na = ''
+      else if (stored) {
+        lastSaved = stored.draft.savedAt
+        meetMark(stored.draft)
+        state.passed = { ...stored.draft.passed, ...state.passed }
+      }
+      isUnsent =
+        Boolean(stored?.draft.checklist.length && !stored.synced) ||
+        (server !== undefined && lacksAnswers(server, state.items))
+      watchItems()
+      if (isTouched) saveSoon()
+      tell()
+    },
+
+    /** Whoever asks while one is on its way gets the next, which takes everything along. */
+    send() {
+      next ??= sending.then(sendNow)
+      sending = next.catch(() => {})
+      return next
     },
 
     upload() {
@@ -274,14 +416,13 @@ export function createInspection(
     },
 
     markNa(reason) {
-      state.na = reason
-      applyNaToCurrentChecklist(state.items, reason)
+      signAll()
+      setMark(reason, Date.now())
       touch()
     },
     clearNa() {
       if (!state.na) return
-      state.na = ''
-      clearNaFromCurrentChecklist(state.items)
+      setMark('', Date.now())
       touch()
     },
 

@@ -10,18 +10,26 @@ import type { WorkOrder } from '@/types'
 import { updateWorkOrderStatus } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { currentOwner, isAtWork } from '@/utils/session/owner'
-import { storedToken } from '@/utils/session/session-headers'
+import { currentOwner } from '@/utils/session/owner'
+import { within } from '@/utils/within'
 import { startsByOpening } from '@/vocabulary/order-status'
 import type { ChecklistItem } from './checklist/item'
-import { loadDraft } from './saving/draft-store'
-import { tellCaughtUp, tellDraftRestored, tellNotSaved, tellSaved } from './saving/telling'
+import { tellCaughtUp, tellDraftRestored, tellSaved } from './saving/telling'
 import { createGroup, type Group } from './group/group'
-import { createInspection, type Inspection } from './order'
-import { sendStoredDraft, type Sending } from './saving/sending'
+import type { Inspection } from './order'
+import {
+  enterInspection,
+  leaveInspection,
+  lookAgain,
+  mayReachServer,
+  meetRefusal,
+  sendAnswers,
+  sendQuietly,
+} from './opened'
+import { askServerDraft, type Sending } from './saving/sending'
 import { log } from './log'
 import { hasPendingInspectionPhotos } from './checklist/photo'
-import { openInspection, type Opened } from './opening'
+import { openInspection, patience, type Opened } from './opening'
 import { readQuery, type Wanted } from './query'
 import { saveInspectionSnapshot, type InspectionSnapshot } from './saving/snapshot'
 
@@ -53,10 +61,12 @@ export interface InspectionCore {
   /** The same, then sends it. `silent` tells only what could not be kept at all. */
   save(options?: { silent?: boolean }): Promise<void>
   /**
-   * Sends what the server doesn't have yet of an order, open or not, and only that: others may have gone on since.
-   * Rejects when it doesn't arrive.
+   * Brings phone and server to the same state for an order, open or not: before it is submitted, above all. Rejects when
+   * the server can't be reached or refuses.
    */
-  sendUnsent(id: string): Promise<Sending>
+  settle(id: string): Promise<Sending>
+  /** Takes over what others have entered, if that can be found out in a moment: "all normal" is to see it. */
+  renew(): Promise<void>
   /** An order's inspection, if it was opened: late replies and the submission find it here. */
   find(id: string): Inspection | undefined
   /** Adds a list that belongs to the order. */
@@ -79,6 +89,7 @@ export function useInspectionCore(): InspectionCore {
   const wanted = readQuery(page.query)
   const owner = currentOwner()
   const current = shallowRef<Inspection | null>(null)
+  /** Those that were on this screen. */
   const opened = new Map<string, Inspection>()
   const parts = new Map<string, SnapshotPart>()
 
@@ -87,8 +98,9 @@ export function useInspectionCore(): InspectionCore {
   function inspectionOf(id: string): Inspection {
     const known = opened.get(id)
     if (known) return known
-    const inspection = createInspection(id, owner, { changed: group.follow, notSaved: tellNotSaved })
+    const inspection = enterInspection(id, owner)
     opened.set(id, inspection)
+    page.onUnload(inspection.listen(group.follow))
     return inspection
   }
 
@@ -115,29 +127,7 @@ export function useInspectionCore(): InspectionCore {
   function leave(inspection: Inspection): void {
     if (inspection.readOnly) return
     void keepSnapshot()
-    void sendQuietly(inspection.id)
-  }
-
-  /** Nothing goes out under somebody else's name: meanwhile another may have signed in, or the tenant have changed. */
-  const isOwn = () => storedToken() !== '' && isAtWork(owner)
-
-  async function sendUnsent(id: string): Promise<Sending> {
-    const inspection = opened.get(id)
-    if (inspection && !(await inspection.save())) return 'waiting'
-    const stored = await loadDraft(id, owner)
-    if (!stored || stored.synced) return 'nothing'
-    return inspection?.state.phase === 'ready' ? inspection.send() : sendStoredDraft(id, owner)
-  }
-
-  /** True when something has reached the server. */
-  async function sendQuietly(id: string): Promise<boolean> {
-    if (!system.online() || !isOwn()) return false
-    try {
-      return (await sendUnsent(id)) === 'sent'
-    } catch (error) {
-      log('draft not sent:', id, error)
-      return false
-    }
+    void sendQuietly(inspection.id, owner)
   }
 
   function loadParts(inspection: Inspection): void {
@@ -157,7 +147,6 @@ export function useInspectionCore(): InspectionCore {
     const { state } = inspection
     const isCurrent = () => current.value === inspection
     const follow = ({ snapshot, builtIn, draft }: Opened) => {
-      group.follow(inspection)
       if (!isCurrent()) return
       if (snapshot) showParts(snapshot)
       else void startOrder(inspection)
@@ -172,7 +161,7 @@ export function useInspectionCore(): InspectionCore {
       if (state.phase !== 'ready') Object.assign(state, { phase: 'failed', failure: error })
       return
     }
-    void sendQuietly(inspection.id)
+    void sendQuietly(inspection.id, owner)
   }
 
   async function keep(): Promise<boolean> {
@@ -205,14 +194,32 @@ export function useInspectionCore(): InspectionCore {
     },
 
     keep,
-    sendUnsent,
+    settle: (id) => sendAnswers(id, owner, { again: true }),
+
+    async renew() {
+      const inspection = current.value
+      if (!inspection || !mayReachServer(owner)) return
+      const draft = await within(patience, askServerDraft(inspection.id)).catch(() => null)
+      if (draft) inspection.merge({ ...draft, synced: true })
+    },
 
     async save({ silent = false } = {}) {
       const inspection = current.value
-      if (!inspection || inspection.readOnly || !(await keep())) return
+      if (!inspection || inspection.readOnly) return
+      const isKept = await keep()
       void keepSnapshot()
-      const sending = system.online() && isOwn() ? inspection.send() : null
-      await tellSaved(sending, silent)
+      if (!mayReachServer(owner)) {
+        if (isKept) await tellSaved(null, silent)
+        return
+      }
+      const { id } = inspection
+      const sending = inspection.send()
+      sending.then(
+        (sent) => sent === 'sent' && lookAgain(id, owner),
+        (error: unknown) => meetRefusal(id, owner, error),
+      )
+      // What the phone had no room for, and what didn't arrive either, has been told.
+      if (isKept || (await sending.catch(() => null)) === 'sent') await tellSaved(sending, silent)
     },
 
     find: (id) => opened.get(id),
@@ -230,7 +237,7 @@ export function useInspectionCore(): InspectionCore {
   page.onHide(() => void keep())
   page.onUnload(() => {
     if (current.value) leave(current.value)
-    for (const inspection of opened.values()) void inspection.close()
+    for (const inspection of opened.values()) void leaveInspection(inspection)
   })
 
   let isCatchingUp = false
@@ -243,7 +250,7 @@ export function useInspectionCore(): InspectionCore {
     for (const id of new Set([current.value.id, ...group.children.map((child) => child.id)])) {
       // One after the other: the first network after a cellar is a weak one.
       // oxlint-disable-next-line no-await-in-loop
-      if (await sendQuietly(id)) sent++
+      if (await sendQuietly(id, owner)) sent++
     }
     isCatchingUp = false
     if (sent && !told) tellCaughtUp()
@@ -254,7 +261,11 @@ export function useInspectionCore(): InspectionCore {
     if (hasPendingInspectionPhotos(core.items.value)) void catchUp()
   })
   onScopeDispose(system.onNetwork((online) => online && void catchUp()))
-  page.onShow(() => void catchUp())
+  page.onShow(async () => {
+    // Another tab may have gone on meanwhile.
+    await Promise.allSettled([...opened.values()].map((inspection) => inspection.renew()))
+    await catchUp()
+  })
 
   void Promise.resolve().then(start)
   return core

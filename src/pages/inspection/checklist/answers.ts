@@ -37,6 +37,7 @@ export function setVerdict(
   const before = item.verdict
   item.verdict = verdict ?? undefined
   item._verdict_locked = true
+  item._auto = false
   if (verdict === 'na') {
     item._show_remark = true
     item.completed = saysEnough(getRemarkText(item))

@@ -34,6 +34,7 @@ export function applyBulkNormalDefaults(items: readonly ChecklistItem[]): { auto
     if (option) selectOption(item, option)
     setVerdict(item, 'normal', { preserveValue: true })
     if (option) item.result = 'pass'
+    item._auto = true
   }
   return { auto: candidates.length, manual: items.filter((item) => !enforceCompletionState(item)).length }
 }

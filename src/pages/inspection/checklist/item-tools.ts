@@ -18,6 +18,8 @@ export interface ItemTools {
   removePhoto(item: ChecklistItem, index: number): void
   openSignaturePad(item: ChecklistItem): void
   clearSignature(item: ChecklistItem): void
+  /** Asks what others have entered meanwhile, for a moment only. */
+  renew?(): Promise<void>
   assists?: Assists
 }
 

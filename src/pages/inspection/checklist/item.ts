@@ -2,6 +2,7 @@
 import type { LocalizedText } from '@/types'
 import { translate } from '@/utils/i18n'
 import type { Verdict } from '@/vocabulary/inspection-words'
+import type { Entry } from '../saving/entry'
 import { textIn } from './localized'
 
 export type CheckType = 'select' | 'numeric' | 'text' | 'photo' | 'signature'
@@ -92,14 +93,18 @@ export interface ChecklistItem {
   _show_photos?: boolean
   _text_force_open?: boolean
   _before_na?: BeforeNa
-  /** The server has this answer as it is: what others have entered since takes its place. */
+  /** "All normal" has filled it in: it gives way to whatever a person enters, here or elsewhere. */
+  _auto?: boolean
+  /** Who has answered it, and when. */
+  _entered?: Entry
+  /** The server has this answer as it is. */
   _sent?: boolean
   [field: string]: unknown
 }
 
 /** What somebody entered, to be compared. What is open on a card is no answer. */
 export const answerOf = (item: Partial<ChecklistItem>): string => {
-  const { result, result_value, verdict, _verdict_locked, remark, photos, _before_na } = item
+  const { result, result_value, verdict, _verdict_locked, remark, photos, _auto } = item
   const { signature_url, signature_remote_url } = item
   const signature = [signature_url, signature_remote_url]
   return JSON.stringify([
@@ -110,7 +115,7 @@ export const answerOf = (item: Partial<ChecklistItem>): string => {
     remark,
     photos,
     signature,
-    _before_na,
+    Boolean(_auto),
   ])
 }
 

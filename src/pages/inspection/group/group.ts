@@ -9,7 +9,7 @@ import { changeMark } from '../saving/draft-store'
 import type { Inspection } from '../order'
 import { log } from '../log'
 import type { Wanted } from '../query'
-import { batchCompletedCount, canSubmitGroup, type Child } from './child'
+import { batchCompletedCount, canSubmitGroup, newChild, type Child } from './child'
 import { loadChild, loadGroup, prefetchSnapshot, readDraftState } from './loading'
 
 export interface Group {
@@ -24,6 +24,8 @@ export interface Group {
   loadAgain(id: string): Promise<void>
   /** Fills in what was entered for the orders that aren't open, and fetches their checklists ahead. */
   readDrafts(opened: string): Promise<void>
+  /** Reads again what the phone holds for an order that isn't open. */
+  readAgain(id: string): Promise<void>
   /** Brings the entry of an open order up to date. */
   follow(inspection: Inspection): void
   markNa(id: string, reason: string): Promise<void>
@@ -63,6 +65,16 @@ export function createGroup(
     }
     await changeMark(id, owner, reason, child?.record ?? null)
     if (child) child.na = reason
+    // The row tells what the items hold. A silent server doesn't keep anybody waiting for it.
+    void readAgain(id)
+  }
+
+  async function readAgain(id: string): Promise<void> {
+    const child = childOf(id)
+    if (!child || find(id)?.state.phase === 'ready') return
+    const fresh = newChild(id, child.record)
+    const found = await readDraftState(fresh, owner)
+    Object.assign(child, { complete: fresh.complete, status: fresh.status }, found)
   }
 
   return {
@@ -71,6 +83,7 @@ export function createGroup(
     done: computed(() => batchCompletedCount(children)),
     canSubmit: computed(() => canSubmitGroup(children)),
     follow,
+    readAgain,
 
     async load() {
       Object.assign(state, { loading: true, failure: undefined })

@@ -6,7 +6,11 @@ import * as store from '@/platform/store'
 import type { Owner, WorkOrder } from '@/types'
 import { readTime } from '@/utils/text/format'
 import { OfflineStorage } from '@/utils/offline-storage'
+import { enforceCompletionState } from '../checklist/completeness'
+import type { ChecklistItem } from '../checklist/item'
+import { clearNaFromCurrentChecklist } from '../checklist/not-reached'
 import { log } from '../log'
+import { lacksAnswers } from './merge'
 import type { DraftItem } from './reading'
 
 export interface InspectionDraft {
@@ -14,13 +18,17 @@ export interface InspectionDraft {
   checklist: DraftItem[]
   /** It tells this state of the draft from others. */
   savedAt: string
-  /** `savedAt` of the server's draft whose answers are in this one already. */
-  basis?: string
-  /** Why nobody could get to the equipment. */
+  /** Why nobody could get to the equipment. The items are as they were before. */
   na?: string
+  /** When it was marked so, or when the mark was taken away, in ms. */
+  naAt?: number
   /** The checks on site that were passed. */
   passed?: { gps?: boolean; distance?: number; qr?: boolean }
 }
+
+/** A copy of the checklist that the draft was entered in. Answers to items that it has lost are no items. */
+export const itemsOf = ({ checklist }: InspectionDraft): ChecklistItem[] =>
+  structuredClone(checklist.filter((item) => item.check_type && item.photos) as ChecklistItem[])
 
 export interface StoredDraft {
   draft: InspectionDraft
@@ -40,6 +48,14 @@ export function newSavedAt(): string {
   return new Date(last).toISOString()
 }
 
+/** Earlier releases have stored the items of a marked order with the mark on them. */
+function readable(draft: InspectionDraft): InspectionDraft {
+  const items = (draft.checklist as ChecklistItem[]).filter((item) => item._before_na)
+  clearNaFromCurrentChecklist(items)
+  items.forEach(enforceCompletionState)
+  return draft
+}
+
 const timeOf = (draft: InspectionDraft) => readTime(draft.savedAt)?.getTime() ?? 0
 
 /** The copy that stands in for the database when that has refused a draft. */
@@ -49,7 +65,7 @@ function spareCopy(orderId: string, owner: Owner): InspectionDraft | null {
     const copy = (typeof stored === 'string' ? JSON.parse(stored) : stored) as
       | (InspectionDraft & Owner)
       | undefined
-    return copy?.userId === owner.userId && copy.tenantId === owner.tenantId ? copy : null
+    return copy?.userId === owner.userId && copy.tenantId === owner.tenantId ? readable(copy) : null
   } catch {
     return null
   }
@@ -64,7 +80,7 @@ export async function loadDraft(orderId: string, owner: Owner): Promise<StoredDr
     },
   )
   if (copy && (!kept || timeOf(copy) >= timeOf(kept.data))) return { draft: copy, synced: false }
-  return kept && { draft: kept.data, synced: kept.syncedToServer, timestamp: kept.timestamp }
+  return kept && { draft: readable(kept.data), synced: kept.syncedToServer, timestamp: kept.timestamp }
 }
 
 /**
@@ -81,7 +97,8 @@ export async function changeDraft(
     const { data, timestamp } = await OfflineStorage.changeDraft<InspectionDraft>(
       'inspection',
       idOf(orderId),
-      (stored) => edit(copy && (!stored || timeOf(copy) >= timeOf(stored)) ? copy : stored),
+      (stored) =>
+        edit(copy && (!stored || timeOf(copy) >= timeOf(stored)) ? copy : stored && readable(stored)),
       owner,
     )
     if (copy) store.remove(keyOf(orderId))
@@ -113,7 +130,7 @@ export async function removeDraft(orderId: string, owner: Owner): Promise<void> 
   await OfflineStorage.deleteDraft(idOf(orderId), owner)
 }
 
-/** Marks an order that isn't open as one that nobody could get to, or takes the mark away. Its answers stay as they are. */
+/** Marks an order that isn't open as one that nobody could get to, or takes the mark away. */
 export async function changeMark(
   orderId: string,
   owner: Owner,
@@ -121,17 +138,34 @@ export async function changeMark(
   workOrder: WorkOrder | null,
 ): Promise<void> {
   const before = await loadDraft(orderId, owner)
-  if (!na && !before?.draft.checklist.length) {
-    await removeDraft(orderId, owner)
-    return
-  }
+  if (!na && !before?.draft.checklist.length) return removeDraft(orderId, owner)
   const marked = await changeDraft(orderId, owner, (stored) => ({
     ...(stored ?? { workOrder, checklist: [] }),
     na: na || undefined,
+    naAt: Date.now(),
     savedAt: newSavedAt(),
   }))
   // A mark makes no old answers new: those of others may have come since.
   if (before?.synced) await noteSent(orderId, owner, marked)
+}
+
+/**
+ * Somebody has completed the order. What never got into it stays on the phone, and its draft tells by the order that it
+ * can't be sent any more.
+ */
+export async function settleDraft(
+  orderId: string,
+  owner: Owner,
+  workOrder: WorkOrder | null,
+  submitted: readonly DraftItem[],
+): Promise<void> {
+  const stored = await loadDraft(orderId, owner)
+  if (!stored) return
+  const entered = stored.draft.checklist.filter((item) => !item._auto)
+  const isLost = !stored.synced && lacksAnswers({ checklist: submitted, savedAt: '' }, entered)
+  if (!isLost) await removeDraft(orderId, owner)
+  else if (stored.draft.workOrder?.status !== workOrder?.status)
+    await changeDraft(orderId, owner, (draft) => ({ ...(draft ?? stored.draft), workOrder }))
 }
 
 /** The server has accepted the order: nothing of it stays on the phone. */

@@ -1,18 +1,20 @@
 /**
- * Brings what was entered into a freshly read checklist. The checklist decides which items there are and how they are
+ * Brings what was entered elsewhere into a checklist. The checklist decides which items there are and how they are
  * answered, the draft what was answered.
  */
 import { firstOf } from '@/utils/server/replies'
 import { resolveFileUrl } from '@/utils/session/server-address'
+import { readTime } from '@/utils/text/format'
 import { photoUrl } from '@/records/files'
 import { hasManualInspectionInput } from '../checklist/bulk-normal'
 import { itemKeys, type ChecklistItem } from '../checklist/item'
 import { signedElsewhere } from '../checklist/payload'
 import { normalizePhotos, normalizeRequiredFlag } from '../checklist/reading'
-import { syncInspectionItemPhotoState } from '../checklist/photo'
-import type { DraftItem, ServerDraft } from './reading'
+import { getUploadedItemPhotos, syncInspectionItemPhotoState } from '../checklist/photo'
+import { isSameEntry, yieldsTo, type Entry, type Held } from './entry'
+import type { DraftItem } from './reading'
 
-/** Each field with its places in a draft. An emptied answer counts as one. */
+/** Each field with its places in a draft. */
 const sources: Record<string, string[]> = {
   result: ['result'],
   result_value: ['result_value', 'value'],
@@ -27,8 +29,15 @@ const sources: Record<string, string[]> = {
   signature_remote_url: ['signature_remote_url'],
   completed: ['completed'],
   _show_remark: ['_show_remark'],
-  _before_na: ['_before_na'],
-  _sent: ['_sent'],
+  _auto: ['_auto'],
+}
+
+const unanswered = {
+  ...Object.fromEntries(Object.keys(sources).map((field) => [field, undefined])),
+  result_value: '',
+  notes: '',
+  remark: '',
+  photos: [],
 }
 
 const isSignature = (item: DraftItem) => item.check_type === 'signature' || item.kind === 'signature'
@@ -40,7 +49,8 @@ function withoutMarker(draft: DraftItem): DraftItem {
     signature_url: _url,
     value: _value,
     result_value: _result,
-    completed: _completed,
+    _entered,
+    completed: _,
     ...others
   } = draft
   return others
@@ -50,83 +60,83 @@ function adoptSignature(item: ChecklistItem): void {
   item.signature_url ||= resolveFileUrl(item.signature_remote_url) || photoUrl(item.photos[0]) || undefined
 }
 
-/** Takes over the answer of one draft item. */
-export function applyAnswer(item: ChecklistItem, draft: DraftItem): void {
-  const entered = withoutMarker(draft)
+/** Takes over the answer of one draft item, whatever the item held. */
+function takeOver(item: ChecklistItem, draft: DraftItem): void {
+  Object.assign(item, unanswered)
   for (const [field, places] of Object.entries(sources)) {
-    const value = firstOf(entered, places, 'present')
+    const value = firstOf(draft, places, 'present')
     if (value !== undefined) item[field] = value
   }
   item.photos = normalizePhotos(item.photos)
   syncInspectionItemPhotoState(item)
-  item.required = normalizeRequiredFlag(entered.required, item.required)
+  item.required = normalizeRequiredFlag(draft.required, item.required)
   if (isSignature(item)) adoptSignature(item)
 }
 
-const unanswered = {
-  result: undefined,
-  value: undefined,
-  verdict: undefined,
-  _verdict_locked: false,
-  signature_url: undefined,
-  signature_remote_url: undefined,
-  _before_na: undefined,
+/** `time` stands in for the entry of an answer that came without one. */
+function heldOf(item: DraftItem, time?: number): Held & { entry?: Entry } {
+  const { result_value = item.value, signature_url = item.signature_remote_url } = item
+  const open = !hasManualInspectionInput({ ...item, result_value, signature_url } as ChecklistItem)
+  const known = item._entered as Entry | undefined
+  const entry = known ?? (open || time === undefined ? undefined : { by: '', at: time })
+  return { entry, open, auto: item._auto === true, sent: item._sent === true }
 }
 
-/** Takes over what somebody has entered since this phone sent its own. An empty answer takes nobody's place. */
-function applyNewer(item: ChecklistItem, draft: DraftItem): void {
-  if (!hasManualInspectionInput(withoutMarker(draft) as unknown as ChecklistItem)) return
-  Object.assign(item, { ...unanswered, notes: '', remark: '', result_value: '', photos: [] })
-  applyAnswer(item, draft)
+export interface Draft {
+  checklist: readonly DraftItem[]
+  savedAt: string
+  /** The server has it as it is. */
+  synced?: boolean
 }
 
-export interface MergeOptions {
-  /** The draft is the server's: it leaves alone what was answered here and not sent yet. */
-  onlyOpen?: boolean
+const timeOf = ({ savedAt }: Draft) => readTime(savedAt)?.getTime() ?? 0
+
+function byKey(checklist: readonly DraftItem[]): Map<string, DraftItem> {
+  const keys = itemKeys(checklist)
+  return new Map(checklist.map((item, index) => [keys[index]!, item]))
 }
 
-/** Answers the draft's items that the checklist doesn't have: they stay in the draft. */
-export function mergeDraft(
-  items: readonly ChecklistItem[],
-  draft: readonly DraftItem[],
-  { onlyOpen = false }: MergeOptions = {},
-): DraftItem[] {
-  const keys = itemKeys(draft)
-  const left = new Map(draft.map((item, index) => [keys[index]!, item]))
+export interface Merged {
+  /** The draft's items that the checklist doesn't have: they stay in the draft. */
+  left: DraftItem[]
+  /** When a person gave the latest of the answers that were taken over. */
+  answeredAt: number
+}
+
+export function mergeDraft(items: readonly ChecklistItem[], draft: Draft): Merged {
+  const left = byKey(draft.checklist)
+  let answeredAt = 0
   itemKeys(items).forEach((key, index) => {
-    const entered = left.get(key)
-    left.delete(key)
     const item = items[index]!
-    if (!entered) return
-    if (!onlyOpen || !hasManualInspectionInput(item)) applyAnswer(item, entered)
-    else if (item._sent) applyNewer(item, entered)
+    const found = withoutMarker(left.get(key) ?? {})
+    left.delete(key)
+    const theirs = heldOf(found, timeOf(draft))
+    if (!yieldsTo(heldOf(item), theirs)) return
+    takeOver(item, found)
+    item._entered = theirs.entry
+    item._sent = draft.synced || theirs.sent
+    if (!theirs.open && !theirs.auto) answeredAt = Math.max(answeredAt, theirs.entry!.at)
   })
-  return [...left.values()]
+  return { left: [...left.values()], answeredAt }
 }
 
-export interface Drafts {
-  device?: { checklist: readonly DraftItem[]; synced: boolean } | null
-  server?: ServerDraft | null
-  /** The order is completed: what its checklist says is what was submitted. */
-  completed?: boolean
+/** What an answer says, in whatever form it was stored. */
+const saidBy = (item: DraftItem): string => {
+  const { result_value = item.value, verdict, remark = item.notes, _auto } = item
+  const signature = String(item.signature_remote_url || item.signature_url || '')
+  const photos = getUploadedItemPhotos(item).map(photoUrl)
+  const signed = signature.startsWith('data:') ? signedElsewhere : signature
+  return [result_value ?? '', verdict ?? '', remark ?? '', signed, photos, _auto === true].join('\n')
 }
 
-/**
- * Merges what this phone and the server hold. What the server lacks wins over what it has, and its answers fill what is
- * still open. A draft that was sent yields: what the server has now was put there later.
- */
-export function mergeDrafts(
-  items: readonly ChecklistItem[],
-  { device, server, completed }: Drafts,
-): DraftItem[] {
-  const others = server?.checklist ?? []
-  if (completed) {
-    mergeDraft(items, others, { onlyOpen: true })
-    return []
-  }
-  if (!device || (device.synced && server)) return mergeDraft(items, others)
-  const left = mergeDraft(items, device.checklist)
-  if (device.synced) for (const item of items) item._sent = true
-  mergeDraft(items, others, { onlyOpen: true })
-  return left
+/** Whether something that was entered in the items hasn't reached the draft, and hasn't been overtaken there either. */
+export function lacksAnswers(draft: Draft | null, items: readonly DraftItem[]): boolean {
+  const theirs = byKey(draft?.checklist ?? [])
+  const keys = itemKeys(items)
+  return items.some((item, index) => {
+    const found = theirs.get(keys[index]!) ?? {}
+    const [own, other] = [heldOf(item), heldOf(found, draft ? timeOf(draft) : 0)]
+    if (!own.entry || (own.open && other.open) || isSameEntry(own.entry, other.entry)) return false
+    return saidBy(item) !== saidBy(found) && !yieldsTo(own, other)
+  })
 }

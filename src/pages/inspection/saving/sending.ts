@@ -4,21 +4,14 @@ import { getChecklistDraft, saveChecklistDraft } from '@/utils/api'
 import { statusOf } from '@/utils/server/failure'
 import { firstOf } from '@/utils/server/replies'
 import { isItemCompleted } from '../checklist/completeness'
-import { answerOf, itemKeys, type ChecklistItem } from '../checklist/item'
+import { itemKeys, type ChecklistItem } from '../checklist/item'
 import { buildSubmitChecklistPayload } from '../checklist/payload'
-import { normalizePhotos } from '../checklist/reading'
 import { hasLocalPictures } from '../checklist/photo'
-import { uploadWaiting } from './uploading'
-import {
-  changeDraft,
-  loadDraft,
-  newSavedAt,
-  noteSent,
-  type InspectionDraft,
-  type StoredDraft,
-} from './draft-store'
-import { mergeDraft } from './merge'
+import { noteSent, type InspectionDraft, type StoredDraft } from './draft-store'
+import { isSameEntry, type Entry } from './entry'
+import { lacksAnswers, type Draft } from './merge'
 import { readServerDraft, type DraftItem, type ServerDraft } from './reading'
+import { uploadWaiting } from './uploading'
 
 /** Files of this phone mean nothing elsewhere: of photos only the uploaded ones go. */
 export function buildServerDraftPayload({ workOrder, checklist, savedAt }: InspectionDraft) {
@@ -47,19 +40,6 @@ export function buildServerDraftPayload({ workOrder, checklist, savedAt }: Inspe
   }
 }
 
-/** An order with its answers, on the screen or only on the phone. */
-export interface Draftable {
-  id: string
-  owner: Owner
-  items: readonly ChecklistItem[]
-  /** `savedAt` of the server's draft that is known here already. */
-  basis?: string
-  /** Takes over the answers that others have given since. */
-  fill(draft: ServerDraft): void
-  /** Stores the present state; null when there is nothing to send. */
-  store(): Promise<StoredDraft | null>
-}
-
 /** What others have entered; null when there is nothing, which some servers tell by a 404. */
 export const askServerDraft = (id: string): Promise<ServerDraft | null> =>
   getChecklistDraft(id).then(readServerDraft, (error: unknown) => {
@@ -72,72 +52,53 @@ export type Sending = 'sent' | 'waiting' | 'nothing'
 
 export const photosWait = 'pending photos not uploaded'
 
+/** An open checklist. */
+export interface Draftable {
+  id: string
+  owner: Owner
+  items: readonly ChecklistItem[]
+  /** Takes over what others have entered. */
+  merge(draft: Draft): void
+  /** Stores the present state. It is answered too when the phone has no room for it. */
+  store(): Promise<StoredDraft>
+}
+
 /** What was changed while it was on its way is still to be sent. */
 function noteAnswersSent(items: readonly ChecklistItem[], sent: readonly DraftItem[]): void {
   const keys = itemKeys(sent)
-  const answers = new Map(sent.map((item, at) => [keys[at]!, answerOf(item)]))
+  const entries = new Map(sent.map((item, at) => [keys[at]!, item._entered as Entry | undefined]))
   itemKeys(items).forEach((key, at) => {
     const item = items[at]!
-    item._sent = answers.get(key) === answerOf(item) && !hasLocalPictures([item])
+    item._sent = isSameEntry(entries.get(key), item._entered) && !hasLocalPictures([item])
   })
 }
 
-/** Rejects when the answers didn't reach the server. They are on the phone all the same. */
+/**
+ * Brings phone and server to the same state: each gets what the other has. Rejects when the server can't be reached or
+ * refuses. What was entered is on the phone all the same.
+ */
 export async function sendDraft(order: Draftable): Promise<Sending> {
   const { id, owner } = order
   const { failed } = await uploadWaiting(id, order.items)
   if (failed) {
-    const stored = await order.store()
-    if (stored) await noteSent(id, owner, stored, photosWait)
+    await noteSent(id, owner, await order.store(), photosWait)
     return 'waiting'
   }
   // What it replaces is read first: nobody's answers may vanish under those of this phone.
   const server = await askServerDraft(id)
-  if (server && server.savedAt !== order.basis) order.fill(server)
+  if (server) order.merge({ ...server, synced: true })
   const stored = await order.store()
-  if (!stored) return 'nothing'
   try {
-    await saveChecklistDraft(id, buildServerDraftPayload(stored.draft))
+    // A draft whose reply got lost has arrived all the same.
+    if (lacksAnswers(server, stored.draft.checklist))
+      await saveChecklistDraft(id, buildServerDraftPayload(stored.draft))
   } catch (error) {
     await noteSent(id, owner, stored, error instanceof Error ? error.message : String(error))
     throw error
   }
-  order.basis = stored.draft.savedAt
   noteAnswersSent(order.items, stored.draft.checklist)
   // Refused ones, now or before, and those that were taken meanwhile: they are on this phone alone.
   const waits = hasLocalPictures(order.items)
   await noteSent(id, owner, stored, waits ? photosWait : undefined)
   return waits ? 'waiting' : 'sent'
-}
-
-/** The same for an order that isn't open. */
-export async function sendStoredDraft(id: string, owner: Owner): Promise<Sending> {
-  const stored = await loadDraft(id, owner)
-  if (!stored || stored.synced || stored.draft.na || !stored.draft.checklist.length) return 'nothing'
-  const { draft } = stored
-  const items = structuredClone(draft.checklist) as ChecklistItem[]
-  for (const item of items) item.photos = normalizePhotos(item.photos)
-  let isOvertaken = false
-  const order: Draftable = {
-    id,
-    owner,
-    items,
-    basis: draft.basis,
-    fill({ checklist, savedAt }) {
-      mergeDraft(items, checklist, { onlyOpen: true })
-      order.basis = savedAt
-    },
-    // Opened meanwhile, it may have changed: then that state stays, and is sent from there.
-    async store() {
-      const now = await changeDraft(id, owner, (latest) => {
-        isOvertaken = latest !== undefined && latest.savedAt !== draft.savedAt
-        return isOvertaken
-          ? latest!
-          : { ...draft, checklist: items, basis: order.basis, savedAt: draft.savedAt || newSavedAt() }
-      })
-      return isOvertaken ? null : now
-    },
-  }
-  const sent = await sendDraft(order)
-  return isOvertaken ? 'waiting' : sent
 }

@@ -12,6 +12,8 @@ const tell = (key: string, duration?: number) =>
 /** Also when nobody asked for the save: the screen would lie otherwise. */
 export const tellNotSaved = (): void => tell('saveDraftFailed')
 
+export const tellSubmittedElsewhere = (): void => tell('submittedElsewhere')
+
 export const tellCaughtUp = (): void =>
   void showSizedToast({ title: translate('inspection.offlineDataSynced'), icon: 'success', duration: 1800 })
 

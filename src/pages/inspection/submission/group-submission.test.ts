@@ -15,14 +15,14 @@ vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...
 vi.mock('@/composables/asking/confirm', () => ({ confirm: vi.fn() }))
 
 const owner = { userId: 'U-1', tenantId: 'T-1' }
-const sendUnsent = vi.fn<InspectionCore['sendUnsent']>()
+const settle = vi.fn<InspectionCore['settle']>()
 const current = shallowRef<Inspection>(createInspection('1', owner))
 const opened = new Map([['1', current.value]])
 
 beforeAll(() => ensureTexts())
 beforeEach(() => {
   vi.resetAllMocks()
-  sendUnsent.mockResolvedValue('nothing')
+  settle.mockResolvedValue('nothing')
   // The hours, then "close" below the results.
   vi.mocked(confirm).mockResolvedValueOnce('').mockResolvedValue(false)
 })
@@ -34,7 +34,7 @@ async function submit() {
     ),
   )
   const group = { children, canSubmit: { value: true }, done: { value: 3 }, loadAgain: vi.fn() }
-  const core = { wanted: { groupId: 'G' }, group, sendUnsent, find: (id: string) => opened.get(id), current }
+  const core = { wanted: { groupId: 'G' }, group, settle, find: (id: string) => opened.get(id), current }
   await useGroupSubmission(core as unknown as InspectionCore).submitGroup()
   const told = vi.mocked(confirm).mock.calls[1]?.[0].message
   return { told, finished: children.filter(({ record }) => record?.is_completed).map(({ id }) => id) }
@@ -43,7 +43,7 @@ async function submit() {
 it('sends what was entered for every order that is not completed, also for dispatched ones', async () => {
   api.completeGroupChecklist.mockResolvedValue({ success: true })
   expect((await submit()).finished).toEqual(['1', '2'])
-  expect(sendUnsent.mock.calls).toEqual([['1'], ['2']])
+  expect(settle.mock.calls).toEqual([['1'], ['2']])
   expect(shownToast.value?.text).toBe('装备组提交成功（3/3）')
 })
 

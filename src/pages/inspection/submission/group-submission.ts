@@ -11,7 +11,14 @@ import { touch } from '@/utils/navigation/markers'
 import { showSizedToast } from '@/utils/text/sized-toast'
 import type { InspectionCore } from '../screen'
 import { forgetOrder, loadDraft } from '../saving/draft-store'
-import { getBatchEquipmentName, hoursCarrier, isBatchWorkOrderServerDone, type Child } from '../group/child'
+import {
+  getBatchEquipmentName,
+  hoursCarrier,
+  isBatchWorkOrderDone,
+  isBatchWorkOrderServerDone,
+  type Child,
+} from '../group/child'
+import { meetRefusal } from '../opened'
 import { isFinishedOrder } from '../order'
 import type { ChecklistItem } from '../checklist/item'
 import { log } from '../log'
@@ -46,7 +53,7 @@ function entries(children: readonly Child[], hours?: number): NonNullable<GroupC
   )
 }
 
-export function useGroupSubmission({ wanted, group, sendUnsent, find, current }: InspectionCore) {
+export function useGroupSubmission({ wanted, group, settle, find, current }: InspectionCore) {
   const { run } = useBusy()
   const submitting = ref(false)
   const nameOf = (id?: string) => {
@@ -81,12 +88,15 @@ export function useGroupSubmission({ wanted, group, sendUnsent, find, current }:
   async function sendAll(): Promise<Result | null> {
     for (const { id, record, na } of group.children) {
       // Dispatched ones count as done, and may have been filled in all the same.
-      if (na || isFinishedOrder(record)) continue
+      if (isFinishedOrder(record)) continue
       const problem = { work_order_id: id, success: false, error: t('inspection.groupCurrentDraftMissing') }
       try {
         // One after the other: the first that doesn't arrive ends it.
         // oxlint-disable-next-line no-await-in-loop
-        if ((await sendUnsent(id)) !== 'waiting') continue
+        const sent = await settle(id)
+        // oxlint-disable-next-line no-await-in-loop
+        if (na) await group.readAgain(id)
+        if (sent !== 'waiting') continue
         // oxlint-disable-next-line no-await-in-loop
         const refused = await refusedPhotosOf(id)
         return refused.length ? { ...problem, errors: refused.map(refusedPhotoText) } : problem
@@ -95,11 +105,13 @@ export function useGroupSubmission({ wanted, group, sendUnsent, find, current }:
         if (statusOf(error) === 401) throw error
         // Somebody may have completed the order meanwhile: the next try then goes on without it.
         // oxlint-disable-next-line no-await-in-loop
-        if (isRefusal(statusOf(error))) await group.loadAgain(id).catch(() => {})
+        if (await meetRefusal(id, current.value!.owner, error)) await group.loadAgain(id).catch(() => {})
         return { ...problem, error: failureText(error, { server: true, fallback: problem.error }) }
       }
     }
-    return null
+    // A colleague has got to one that is marked here, and isn't through yet.
+    const open = group.children.find((child) => !isBatchWorkOrderDone(child))
+    return open ? { work_order_id: open.id, success: false, error: t('inspection.openElsewhere') } : null
   }
 
   async function accept(id: string): Promise<void> {

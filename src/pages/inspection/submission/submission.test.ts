@@ -7,12 +7,18 @@ import { ensureTexts } from '@/utils/i18n'
 import { readChecklist } from '../checklist/reading'
 import type { InspectionCore } from '../screen'
 import { loadDraft } from '../saving/draft-store'
-import { createInspection } from '../order'
+import { enterInspection } from '../opened'
 import { formatGroupSubmitError } from './group-errors'
 import { readHours } from './hours'
 import { useSubmission } from './submission'
 
-const api = vi.hoisted(() => ({ completeWorkOrderChecklist: vi.fn(), getWorkOrder: vi.fn() }))
+const api = vi.hoisted(() => ({
+  completeWorkOrderChecklist: vi.fn(),
+  getWorkOrder: vi.fn(),
+  getWorkOrderChecklist: vi.fn(),
+  getChecklistDraft: vi.fn(),
+  saveChecklistDraft: vi.fn(),
+}))
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...api }))
 vi.mock('@/composables/asking/confirm', () => ({ confirm: vi.fn() }))
 
@@ -43,20 +49,23 @@ it.each([
 describe('a submission', () => {
   const owner = { userId: 'U-1', tenantId: 'T-1' }
   let number = 0
-  let inspection = createInspection('', owner)
+  let inspection = enterInspection('', owner)
+  let submission: ReturnType<typeof useSubmission>
 
   beforeEach(async () => {
     vi.resetAllMocks()
     vi.mocked(confirm).mockResolvedValue('')
-    inspection = createInspection(`SUB-${++number}`, owner)
+    api.getChecklistDraft.mockResolvedValue({})
+    inspection = enterInspection(`SUB-${++number}`, owner)
     const items = readChecklist([{ item_id: 1, type: 'text', required: true }])
     inspection.show({ work_order_id: inspection.id, status: 'in-progress' }, items, {})
     inspection.state.items[0]!.result_value = '好'
+    const core = { current: shallowRef(inspection) } as unknown as InspectionCore
+    submission = useSubmission(core, shallowRef('') as never)
   })
 
   async function submit() {
-    const core = { current: shallowRef(inspection) } as unknown as InspectionCore
-    await useSubmission(core, shallowRef('') as never).submitInspection()
+    await submission.submitInspection()
     return { told: shownToast.value?.text, draft: await loadDraft(inspection.id, owner) }
   }
 
@@ -78,10 +87,42 @@ describe('a submission', () => {
     api.completeWorkOrderChecklist.mockRejectedValue(new RequestError('timeout'))
     api.getWorkOrder.mockResolvedValue({ status: 'in-progress' })
     expect((await submit()).told).toBe('提交失败，请检查网络后重试')
-    // It arrives late, and the next try is refused for that.
-    api.completeWorkOrderChecklist.mockRejectedValue(new RequestError('已经提交过', 409))
+    // It has arrived all the same.
     api.getWorkOrder.mockResolvedValue({ status: 'completed' })
-    expect((await submit()).told).toBe('点检已提交')
+    api.getWorkOrderChecklist.mockResolvedValue([{ item_id: 1, type: 'text', value: '好' }])
+    expect(await submit()).toEqual({ told: '点检已提交', draft: null })
+    expect(api.completeWorkOrderChecklist).toHaveBeenCalledOnce()
+  })
+
+  it('takes along what a colleague has entered since, and looks at it again', async () => {
+    const theirs = {
+      item_id: 1,
+      verdict: 'replace',
+      result_value: '',
+      _entered: { by: 'colleague', at: Date.now() + 1e6 },
+    }
+    api.getChecklistDraft.mockResolvedValue({ checklist: [theirs], savedAt: '' })
+    await submit()
+    expect(api.completeWorkOrderChecklist).not.toHaveBeenCalled()
+    expect(vi.mocked(confirm).mock.lastCall![0].message).toContain('磨损/更换需填写描述')
+  })
+
+  it('shows an order that a colleague has submitted, and keeps what never got into it', async () => {
+    const refused = new RequestError('点检已提交', 409)
+    api.completeWorkOrderChecklist.mockRejectedValue(refused)
+    api.saveChecklistDraft.mockRejectedValue(refused)
+    api.getWorkOrder.mockResolvedValue({ status: 'completed' })
+    api.getWorkOrderChecklist.mockResolvedValue([{ item_id: 1, type: 'text', value: '坏' }])
+    const { told, draft } = await submit()
+    expect(told).toMatch('同事已提交')
+    expect(inspection.state).toMatchObject({
+      order: { status: 'completed' },
+      items: [{ result_value: '坏' }],
+    })
+    expect(draft?.draft).toMatchObject({
+      workOrder: { status: 'completed' },
+      checklist: [{ result_value: '好' }],
+    })
   })
 
   it('leaves it to the sign-in screen to say that the session has ended', async () => {

@@ -2,8 +2,9 @@
 import { computed, ref, type ComputedRef } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
+import { useSureWrite } from '@/composables/writing/sure-write'
 import { system } from '@/platform/system'
-import { completeWorkOrderChecklist, getWorkOrder, RequestError } from '@/utils/api'
+import { completeWorkOrderChecklist, RequestError } from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
@@ -12,7 +13,10 @@ import { showSizedToast } from '@/utils/text/sized-toast'
 import { getSubmitBlockReasons, progressOf, shortReasons } from '../checklist/completeness'
 import { buildSubmitChecklistPayload } from '../checklist/payload'
 import type { InspectionCore } from '../screen'
-import { isFinishedOrder, type Inspection } from '../order'
+import { meetCompletion, meetRefusal } from '../opened'
+import type { Inspection } from '../order'
+import { loadDraft } from '../saving/draft-store'
+import { tellSubmittedElsewhere } from '../saving/telling'
 import { askHours } from './hours'
 import { itemsWithRefusedPhotos, refusedPhotoText } from '../photos/refused-photos'
 
@@ -28,59 +32,66 @@ export function tellReasons(reasons: readonly string[]): Promise<unknown> {
   })
 }
 
-/** Handed in without an answer: the server may refuse the next try because it has the first one. */
-const unanswered = new WeakSet<Inspection>()
-
-/** Without a reply it may have arrived all the same. */
-async function hasArrived(inspection: Inspection, error: unknown): Promise<boolean> {
-  if (!isRefusal(statusOf(error))) unanswered.add(inspection)
-  return unanswered.has(inspection) && getWorkOrder(inspection.id).then(isFinishedOrder, () => false)
+/** Others may have gone on since the order was opened: what they have found belongs into it. */
+async function settle(inspection: Inspection): Promise<boolean> {
+  const { state } = inspection
+  const sent = await inspection.send().catch((error: unknown) => {
+    // Where drafts are refused, nobody else has one either.
+    if (!isRefusal(statusOf(error))) throw error
+  })
+  const refused = itemsWithRefusedPhotos(state.items)
+  const reasons = refused.length ? refused.map(refusedPhotoText) : getSubmitBlockReasons(state.items)
+  if (reasons.length) void tellReasons(reasons)
+  else if (sent === 'waiting') throw new Error('pictures are still on the phone')
+  return !reasons.length
 }
 
-async function hand(inspection: Inspection, hours: number | undefined): Promise<void> {
-  const { id, state } = inspection
-  try {
-    const reply = await completeWorkOrderChecklist(id, {
-      checklist: buildSubmitChecklistPayload(state.items),
-      completion_notes: t('inspection.inspectionCompleted'),
-      completed_at: new Date().toISOString(),
-      actual_hours: hours,
-    })
-    if (!reply) throw new RequestError('no answer')
-    if (reply.success === false) throw new RequestError(String(reply.message ?? ''), 422, reply)
-  } catch (error) {
-    if (!(await hasArrived(inspection, error))) throw error
-  }
+async function hand({ id, state }: Inspection, hours: number | undefined): Promise<'taken'> {
+  const reply = await completeWorkOrderChecklist(id, {
+    checklist: buildSubmitChecklistPayload(state.items),
+    completion_notes: t('inspection.inspectionCompleted'),
+    completed_at: new Date().toISOString(),
+    actual_hours: hours,
+  })
+  if (!reply) throw new RequestError('no answer')
+  if (reply.success === false) throw new RequestError(String(reply.message ?? ''), 422, reply)
+  return 'taken'
+}
+
+/** What is still on the phone then has never got into it. */
+async function tellCompleted({ id, owner }: Inspection): Promise<void> {
+  if (await loadDraft(id, owner)) tellSubmittedElsewhere()
+  else showSizedToast({ title: t('inspection.submitSuccess'), icon: 'success' })
 }
 
 export function useSubmission({ current }: InspectionCore, obstacle: Obstacle) {
   const { busy, run } = useBusy()
+  const write = useSureWrite<'taken' | 'found'>()
   /** Kept while the screen lives: a failed submission is tried again. */
   const hoursText = ref('')
 
   async function submit(inspection: Inspection, hours: number | undefined): Promise<void> {
-    const { state } = inspection
+    const { id, owner, state } = inspection
     state.submitting = true
+    const found = async () => ((await meetCompletion(id, owner)) ? ('found' as const) : undefined)
     try {
       await inspection.save()
-      const { failed } = system.online() ? await inspection.upload() : { failed: 1 }
-      const refused = itemsWithRefusedPhotos(state.items)
-      if (refused.length) {
-        void tellReasons(refused.map(refusedPhotoText))
-        return
-      }
-      if (failed) throw new Error('pictures are still on the phone')
-      await hand(inspection, hours)
-      await inspection.accepted()
+      if (!system.online()) throw new Error('no network')
+      if (!(await settle(inspection))) return
+      const how = await write(id, () => hand(inspection, hours), found)
+      if (how === 'taken') await inspection.accepted()
       touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
-      showSizedToast({ title: t('inspection.submitSuccess'), icon: 'success' })
+      await tellCompleted(inspection)
     } catch (error) {
-      writeLog('error', 'pages/inspection', '[Inspection] not submitted:', inspection.id, error)
+      writeLog('error', 'pages/inspection', '[Inspection] not submitted:', id, error)
       const status = statusOf(error)
       // Where the session has ended, the sign-in screen says so, and the network is not the cause.
       if (status === 401) return
-      const told = isRefusal(status) && error instanceof Error ? error.message : ''
-      showSizedToast(told || t('inspection.submitFailed'))
+      if (await meetRefusal(id, owner, error)) await tellCompleted(inspection)
+      else
+        showSizedToast(
+          (isRefusal(status) && error instanceof Error && error.message) || t('inspection.submitFailed'),
+        )
     } finally {
       state.submitting = false
     }

@@ -1,0 +1,124 @@
+/** The inspections of this tab: one for each order, whatever screens show it, and also when none does. */
+import type { Owner } from '@/types'
+import { getWorkOrder } from '@/utils/api'
+import { system } from '@/platform/system'
+import { isRefusal, statusOf } from '@/utils/server/failure'
+import { isAtWork } from '@/utils/session/owner'
+import { storedToken } from '@/utils/session/session-headers'
+import { log } from './log'
+import { openInspection } from './opening'
+import { createInspection, isFinishedOrder, type Inspection } from './order'
+import { itemsOf, loadDraft } from './saving/draft-store'
+import type { Sending } from './saving/sending'
+import { tellNotSaved, tellSubmittedElsewhere } from './saving/telling'
+
+const opened = new Map<string, { inspection: Inspection; screens: number }>()
+const keyOf = (id: string, { userId, tenantId }: Owner) => JSON.stringify([tenantId, userId, id])
+
+/** Nothing goes out under somebody else's name: meanwhile another may have signed in, or the tenant have changed. */
+export const mayReachServer = (owner: Owner): boolean =>
+  system.online() && storedToken() !== '' && isAtWork(owner)
+
+/** What the phone has no room for is safe on the server. */
+async function sendUnkept({ id, owner }: Inspection): Promise<void> {
+  if (!(await sendQuietly(id, owner))) tellNotSaved()
+}
+
+export function enterInspection(id: string, owner: Owner): Inspection {
+  const key = keyOf(id, owner)
+  const known = opened.get(key) ?? {
+    inspection: createInspection(id, owner, (one) => void sendUnkept(one)),
+    screens: 0,
+  }
+  known.screens++
+  opened.set(key, known)
+  return known.inspection
+}
+
+/** The last screen that shows it closes it. */
+export async function leaveInspection({ id, owner }: Inspection): Promise<void> {
+  const key = keyOf(id, owner)
+  const known = opened.get(key)
+  if (!known) return
+  known.screens--
+  await known.inspection.save()
+  if (known.screens > 0 || opened.get(key) !== known) return
+  opened.delete(key)
+  await known.inspection.close()
+}
+
+/** Works on an order that no screen shows. */
+async function inBackground<T>(
+  id: string,
+  owner: Owner,
+  work: (inspection: Inspection) => Promise<T>,
+): Promise<T> {
+  const inspection = createInspection(id, owner)
+  try {
+    return await work(inspection)
+  } finally {
+    await inspection.close()
+  }
+}
+
+export interface SendOptions {
+  /** Looks also when the server has had everything: somebody else's draft may have taken its place. */
+  again?: boolean
+}
+
+/** Sends what was entered for an order, on the screen or only on the phone. Rejects when it doesn't arrive. */
+export async function sendAnswers(
+  id: string,
+  owner: Owner,
+  { again = false }: SendOptions = {},
+): Promise<Sending> {
+  const inspection = opened.get(keyOf(id, owner))?.inspection
+  if (inspection?.state.phase === 'ready') return inspection.unsent || again ? inspection.send() : 'nothing'
+  const stored = await loadDraft(id, owner)
+  if (!stored || (stored.synced && !again)) return 'nothing'
+  const { workOrder, na } = stored.draft
+  const items = itemsOf(stored.draft)
+  if (!items.length && !(na && again)) return 'nothing'
+  return inBackground(id, owner, async (hidden) => {
+    // Somebody else may have got to an order that was marked without a look at its checklist.
+    if (items.length) hidden.show(workOrder, items, { stored })
+    else await openInspection(hidden)
+    return hidden.send()
+  })
+}
+
+/**
+ * Looks whether the order is completed, by whomever, and shows it so. Then a draft that is still on the phone holds what
+ * has never arrived. Rejects when nobody can tell.
+ */
+export async function meetCompletion(id: string, owner: Owner): Promise<boolean> {
+  if (!isFinishedOrder(await getWorkOrder(id))) return false
+  const inspection = opened.get(keyOf(id, owner))?.inspection
+  await (inspection ? openInspection(inspection) : inBackground(id, owner, (one) => openInspection(one)))
+  return true
+}
+
+/** Why the server refuses: somebody else may have completed the order. */
+export const meetRefusal = async (id: string, owner: Owner, error: unknown): Promise<boolean> =>
+  isRefusal(statusOf(error)) && meetCompletion(id, owner).catch(() => false)
+
+/** Two phones may have written at the same moment. Then the later draft lacks what was in the other. */
+const secondLook = 8000
+
+/** True when something has reached the server. */
+export async function sendQuietly(id: string, owner: Owner, options?: SendOptions): Promise<boolean> {
+  if (!mayReachServer(owner)) return false
+  try {
+    const isSent = (await sendAnswers(id, owner, options)) === 'sent'
+    if (isSent) lookAgain(id, owner)
+    return isSent
+  } catch (error) {
+    log('draft not sent:', id, error)
+    if ((await meetRefusal(id, owner, error)) && (await loadDraft(id, owner))) tellSubmittedElsewhere()
+    return false
+  }
+}
+
+export function lookAgain(id: string, owner: Owner): void {
+  setTimeout(() => void sendQuietly(id, owner, { again: true }), secondLook)
+}
