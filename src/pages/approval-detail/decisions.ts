@@ -105,6 +105,15 @@ export function useDecisions(page: Page, shown: ShownRecord) {
     toast(title ? labelled(title, text) : text, options)
   }
 
+  /** A colleague may have been faster: then nothing is left to confirm. */
+  async function lookAgain() {
+    const [asked, offered] = [openQuestion.value, foot.value]
+    await shown.renew()
+    if (foot.value === offered) return
+    isReturning.value = false
+    if (openQuestion.value === asked) void asked?.answer(false)
+  }
+
   async function act(
     work: (approval: Approval) => Promise<unknown>,
     texts: { done: string; failed: string; draft?: 'approve' | 'reject' },
@@ -124,8 +133,7 @@ export function useDecisions(page: Page, shown: ShownRecord) {
           : failureText(error, { server: true, fallback: t(texts.failed) })!,
         { duration: 3000 },
       )
-      // A colleague may have been faster.
-      if (isRefusal(status)) void shown.renew()
+      if (isRefusal(status)) void lookAgain()
       return false
     }
     isDone.value = true
