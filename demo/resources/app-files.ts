@@ -6,6 +6,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { noticeWriters } from '../data/notices'
 import { notFound } from '../http'
+import { labelSheet } from './labels'
 
 const fresh = 'no-cache'
 const forever = 'public, max-age=31536000, immutable'
@@ -17,7 +18,7 @@ const docs = `<!doctype html><html lang="en"><meta charset="utf-8"><title>Demo s
 <ul>${Object.keys(noticeWriters)
   .map((type) => `<li><code>${type}</code></li>`)
   .join('')}</ul>
-<p>Codes to scan: <code>EQ-0001</code> (equipment), <code>6308-2RS*B2412</code> (spare part and batch).</p></html>`
+<h2>Labels to scan</h2>${labelSheet()}</html>`
 
 /** Says that the installed package is the newest. Another version can be told for trials of the update dialog. */
 export const versionFeed = (version: { name: string; code: number }) => ({

@@ -40,8 +40,9 @@ const lower = (value: unknown) => String(value ?? '').toLowerCase()
 
 export function useCount<L extends CountLine>(kind: CountKind<L>) {
   const t = (key: string) => translate(`${kind.texts}.${key}`)
+  const area = kind.texts === 'inventory' ? 'Inventory' : 'SparePartInventory'
   const log = (level: 'warn' | 'error', what: string, error: unknown) =>
-    writeLog(level, 'components/count-screen', `[${kind.texts}] ${what} error:`, error)
+    writeLog(level, 'components/count-screen', `[${area}] ${what} error:`, error)
   function fail(what: string, text: string, error: unknown): void {
     log('error', what, error)
     toast(failureText(error, { server: true, fallback: t(text) })!)

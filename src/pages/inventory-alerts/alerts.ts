@@ -36,6 +36,7 @@ export function useAlerts() {
   const list: PagedList<StockAlert> = usePagedList<StockAlert>({
     id: ({ id, partId }) => id || partId,
     about: () => state.value,
+    kept: () => `stock alerts ${state.value}`,
     async load() {
       const upToDate = confirmed.asking()
       return { rows: upToDate(await readAlerts(state.value)), more: false }

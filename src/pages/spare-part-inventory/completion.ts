@@ -2,6 +2,7 @@
 import { computed, proxyRefs, shallowRef } from 'vue'
 import type { Count } from '@/components/count-screen/count'
 import { useBusy } from '@/composables/screen/busy'
+import { useTenantChange } from '@/composables/screen/timers'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
 import { completeCount, getOpenCounts } from '@/utils/api'
@@ -45,13 +46,15 @@ export function useCompletion(count: Count<PartLine>) {
   const completing = useBusy()
   const write = useSureWrite<true>()
 
+  const close = () => void (opened.value = null)
+  useTenantChange(close)
+
   return proxyRefs({
-    /** Not for a task of another tenant. */
-    isOpen: computed(() => opened.value !== null && opened.value.taskId === count.taskId),
+    isOpen: computed(() => opened.value !== null),
     preview: computed(() => opened.value?.preview),
     preparing: preparing.busy,
     completing: completing.busy,
-    close: () => void (opened.value = null),
+    close,
     open: () =>
       preparing.run(async () => {
         const { taskId } = count

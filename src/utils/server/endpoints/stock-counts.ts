@@ -18,8 +18,15 @@ export const getCountLines = async <T = Reply>(resource: CountResource, id: stri
     path`/api/v1/${resource}/${id}/items` + query({ page, page_size: 200 }),
   )
 
+/** Hundreds of them follow each other: nobody stands a minute in front of a silent server. */
+const patience = 10_000
+
 export const recordCount = async (resource: CountResource, id: string, lineId: string, body: Body) =>
-  apiRequest(path`/api/v1/${resource}/${id}/items/${lineId}`, { method: 'PUT', data: body })
+  apiRequest(path`/api/v1/${resource}/${id}/items/${lineId}`, {
+    method: 'PUT',
+    data: body,
+    timeout: patience,
+  })
 
 /** Locks the results and corrects the stock by them. */
 export const completeCount = async (resource: CountResource, id: string) =>
