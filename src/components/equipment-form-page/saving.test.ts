@@ -55,8 +55,9 @@ it('looks for an earlier try before it creates the same crane under another code
   api.getEquipment.mockRejectedValue(noAnswer)
   await expect(create(first)).rejects.toBe(noAnswer)
   await expect(create(second)).rejects.toBe(noAnswer)
-  api.getEquipment.mockResolvedValue(created())
-  expect(await create(second)).toEqual({ equipment: created(), former: true })
+  const equipment = created()
+  api.getEquipment.mockResolvedValue(equipment)
+  expect(await create(second)).toEqual({ equipment, former: true })
   expect(api.createEquipment).toHaveBeenCalledTimes(1)
 })
 
