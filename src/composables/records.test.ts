@@ -6,7 +6,7 @@ import * as api from '@/utils/api'
 import { openBatchInspection, runEach } from './writing/batch'
 import { useFavorite } from './equipment/favorite'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { pendingRows, sendOrQueue } from './writing/offline-queue'
+import { pendingRows, sendOrQueue, strikeArrived } from './writing/offline-queue'
 import { useSop } from './documents/sop'
 
 const push = vi.hoisted(() => vi.fn())
@@ -160,6 +160,20 @@ describe('useSop', () => {
 
 describe('sendOrQueue', () => {
   const write = { url: '/x', body: { part_id: 'P' }, type: 'material', workOrderId: 'WO' } as const
+
+  it('strikes off one of two equal writes when the server lists one', async () => {
+    const waiting = () => pendingRows('material', ['WO-2'], () => 1)
+    const silent = () => Promise.reject(refusal())
+    await sendOrQueue(silent, { ...write, workOrderId: 'WO-2', fields: ['part_id'] })
+    await sendOrQueue(silent, { ...write, workOrderId: 'WO-2', fields: ['part_id'] })
+    await strikeArrived('material', 'WO-2', { items: [] })
+    expect(await waiting()).toHaveLength(2)
+    await strikeArrived('material', 'WO-2', {
+      items: [{ part_id: 'P', created_at: new Date().toISOString() }],
+    })
+    expect(await waiting()).toHaveLength(1)
+    await OfflineStorage.clearOfflineQueue()
+  })
 
   it('queues what got no answer and hands back refusals', async () => {
     expect(await sendOrQueue(async () => 1, write)).toEqual({ sent: 1 })

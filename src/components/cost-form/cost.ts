@@ -13,7 +13,7 @@ import { isRefusal, statusOf } from '@/utils/server/failure'
 import { todayYmd } from '@/utils/text/format'
 import { typedNumber } from '@/utils/text/typed-number'
 import { buildOptions } from '@/utils/text/options'
-import { readList } from '@/utils/server/replies'
+import { readList, readRecord } from '@/utils/server/replies'
 import type { costType } from '@/vocabulary/order-forms'
 
 export interface CostLine extends Record<string, unknown> {
@@ -121,14 +121,25 @@ export interface TriedCost extends Tried {
  */
 export function useCostWrite(tried: TriedCost = { unsure: {} }) {
   const write = useSureWrite<unknown>(tried)
+  /** The last line of each order that was booked here: lines without it are older, and would take it for the next. */
+  const booked = new Map<string, string>()
+  const isCurrent = (orderId: string, lines: readonly CostLine[]) =>
+    !booked.has(orderId) || lines.some((line) => lineId(line) === booked.get(orderId))
 
-  return (orderId: string, entry: CostEntry, shown?: readonly CostLine[], item = '') => {
+  /** Resolves with the server's line. */
+  return async (
+    orderId: string,
+    entry: CostEntry,
+    shown?: readonly CostLine[],
+    item = '',
+  ): Promise<CostLine> => {
     const body = costBody(entry)
-    return write(
+    const reply = await write(
       JSON.stringify([orderId, item, body]),
       async () => {
         tried.before = undefined
-        tried.before = (shown ?? (await readBefore(orderId))).map(lineId)
+        const before = shown && isCurrent(orderId, shown) ? shown : await readBefore(orderId)
+        tried.before = before.map(lineId)
         return item
           ? apiRequest(path`/api/v1/cost/work-orders/${orderId}/items/${item}`, { method: 'PUT', data: body })
           : addWorkOrderCostItem(orderId, body)
@@ -140,8 +151,15 @@ export function useCostWrite(tried: TriedCost = { unsure: {} }) {
         return (await readCostLines(orderId)).find((line) => isIt(line) && isSameCost(line, body))
       },
     )
+    const line = { ...body, ...readRecord<CostLine | null>(reply) } as CostLine
+    booked.set(orderId, lineId(line))
+    return line
   }
 }
+
+/** The lines with one that was just written. One without a number can't be told from others: it waits for the server. */
+export const withLine = (lines: readonly CostLine[], line: CostLine): CostLine[] =>
+  lineId(line) ? [...lines.filter((other) => lineId(other) !== lineId(line)), line] : [...lines]
 
 /** Read once for a screen and tenant; a failed list is asked for again when its field opens. */
 export function useCostOptions() {

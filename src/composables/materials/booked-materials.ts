@@ -8,7 +8,7 @@ import type { MaterialRecord } from '@/types'
 import { getWorkOrderMaterials } from '@/utils/api'
 import { known } from '../reading/known'
 import { useLatest } from '../reading/latest'
-import { pendingRows } from '../writing/offline-queue'
+import { pendingRows, strikeArrived } from '../writing/offline-queue'
 import { useTenantChange } from '../screen/timers'
 
 export interface BookedMaterials {
@@ -37,6 +37,10 @@ export function useBookedMaterials(): BookedMaterials {
 
   async function showWaiting() {
     const isCurrent = latest.start()
+    for (const { id, value } of orders.value) {
+      // oxlint-disable-next-line no-await-in-loop -- they share one queue
+      if (value.value?.length) await strikeArrived('material', id, value.value)
+    }
     const found = await pendingRows('material', orderIds.value, (entry, body) => ({
       ...waitingMaterial(entry, body),
       _source_wo_id: entry.metadata.workOrderId,
@@ -58,17 +62,18 @@ export function useBookedMaterials(): BookedMaterials {
     async show(ids: readonly string[], maxAge?: number) {
       if (ids.join() !== orderIds.value.join()) waiting.value = []
       orderIds.value = [...ids]
-      await Promise.all([
-        showWaiting(),
-        ...orders.value.map(({ read, load }) => (maxAge ? read(maxAge) : load())),
-      ])
+      const reading = Promise.all(orders.value.map(({ read, load }) => (maxAge ? read(maxAge) : load())))
+      await showWaiting()
+      await reading
+      // Some of them may have turned out to have arrived.
+      if (waiting.value.length) await showWaiting()
     },
     showWaiting,
     add(orderId: string, saved: unknown) {
       const { value, set, load } = ofOrder(orderId)
       const merge = () => set(mergeMaterials(value.value ?? [], readMaterials(saved)))
       merge()
-      void load().then(merge)
+      void load().then(merge).then(showWaiting)
     },
   }
   return proxyRefs(state)

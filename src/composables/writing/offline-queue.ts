@@ -1,8 +1,11 @@
 /** Writes that must not get lost without a network. */
 import type { Off, OfflineRequest, OfflineRequestType, Owner, QueuedFile } from '@/types'
 import { isRefusal, statusOf } from '@/utils/server/failure'
+import { readList } from '@/utils/server/replies'
+import { hasArrived } from '@/utils/offline/arrival'
 import { sendPictures } from '@/utils/offline/replay'
 import { OfflineStorage } from '@/utils/offline-storage'
+import { storedUser } from '@/utils/session/current-user'
 import { currentOwner, isAtWork } from '@/utils/session/owner'
 import { storedToken } from '@/utils/session/session-headers'
 
@@ -142,6 +145,35 @@ export async function pendingRows<Row>(
   return entries
     .filter(({ metadata }) => metadata.type === type && workOrderIds.includes(metadata.workOrderId))
     .map((entry) => build(entry, bodyOf(entry)))
+}
+
+/**
+ * Strikes off the writes that an order's list, just read from the server, shows to have arrived: their answers got lost,
+ * and each would stand there twice.
+ */
+export async function strikeArrived(
+  type: OfflineRequestType,
+  orderId: string,
+  listed: unknown,
+): Promise<void> {
+  const owner = currentOwner()
+  const records = readList<Record<string, unknown>>(listed)
+  const entries = (await OfflineStorage.getPendingRequests()).filter(
+    ({ metadata, attempt, fields }) =>
+      metadata.type === type &&
+      metadata.workOrderId === orderId &&
+      attempt &&
+      fields &&
+      !metadata.files?.length,
+  )
+  for (const entry of entries) {
+    // One after the other: of two equal writes the first may be the only one that has arrived.
+    // oxlint-disable-next-line no-await-in-loop
+    const sent = await OfflineStorage.readSentWrites(owner)
+    if (!hasArrived(entry, records, { user: storedUser() ?? {}, sent })) continue
+    // oxlint-disable-next-line no-await-in-loop
+    await OfflineStorage.completeRequest(entry.id, owner)
+  }
 }
 
 /** A body that can't be read counts as empty: the entry is still shown, and still sent. */

@@ -53,6 +53,28 @@ it('books a cost once, also when its reply is lost and the lines are read before
   expect(lines).toHaveLength(2)
 })
 
+it('takes no booked cost for the next, equal one that never arrived', async () => {
+  const lines: Record<string, unknown>[] = []
+  vi.mocked(getWorkOrderCostItems).mockImplementation(async () => ({ items: [...lines] }))
+  vi.mocked(addWorkOrderCostItem).mockImplementationOnce(async (_id, body) => {
+    lines.push({ ...body, id: 'COST-1' })
+    vi.mocked(getWorkOrderCostItems).mockRejectedValueOnce(new Error('no answer'))
+    return { ...lines[0] }
+  })
+  const shown = costs()
+  await shown.load()
+  shown.open()
+  fill(shown)
+  await shown.submit()
+  await vi.waitFor(() => expect(shown.lines.value.value).toHaveLength(1))
+
+  vi.mocked(addWorkOrderCostItem).mockRejectedValueOnce(new Error('no answer'))
+  shown.open()
+  fill(shown)
+  await shown.submit()
+  expect(shown.isOpen.value).toBe(true)
+})
+
 it('has none for who may not see them, and asks for no retry', async () => {
   const refusal = Object.assign(new Error('no'), { status: 403 })
   vi.mocked(getWorkOrderCostItems).mockRejectedValue(refusal)

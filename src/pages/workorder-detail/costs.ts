@@ -6,6 +6,7 @@ import {
   readCostLines,
   useCostOptions,
   useCostWrite,
+  withLine,
   type TriedCost,
 } from '@/components/cost-form/cost'
 import { useBusy } from '@/composables/screen/busy'
@@ -64,7 +65,8 @@ export function useCosts(orderId: string) {
     try {
       const writing = write(orderId, entry.value, lines.value.value)
       void draft.keep()
-      await writing
+      const line = await writing
+      if (lines.value.value) lines.set(withLine(lines.value.value, line))
     } catch (error) {
       writeLog('error', 'pages/workorder-detail', '添加费用失败:', error)
       toast(failureText(error, { server: true, fallback: t('addFailed') })!)

@@ -2,7 +2,7 @@
 import { computed, ref } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
-import { pendingRows, sendOrQueue } from '@/composables/writing/offline-queue'
+import { pendingRows, sendOrQueue, strikeArrived } from '@/composables/writing/offline-queue'
 import { toast } from '@/platform/toast'
 import { path } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
@@ -35,19 +35,27 @@ export function useNotes(orderId: string) {
     const reply = await apiRequest<Note[] | null>(address)
     return Array.isArray(reply) ? reply : []
   })
-  const waiting = useLoad(() =>
-    pendingRows<Note>('comment', [orderId], ({ id, metadata, timestamp }, body) => ({
+  const waiting = useLoad(async () => {
+    await strikeArrived('comment', orderId, sent.value.value)
+    return pendingRows<Note>('comment', [orderId], ({ id, metadata, timestamp }, body) => ({
       comment_id: `offline_${id}`,
       content: String(body.content ?? metadata.content ?? ''),
       comment_type: String(body.comment_type ?? metadata.commentType ?? 'general'),
       user_name: t('common.me'),
       created_at: new Date(timestamp).toISOString(),
       offline: true,
-    })),
-  )
+    }))
+  })
 
-  const load = async () => void (await Promise.all([sent.load(), waiting.renew()]))
-  const renew = async () => void (await Promise.all([sent.renew(), waiting.renew()]))
+  async function read(how: 'load' | 'renew'): Promise<void> {
+    const reading = sent[how]()
+    await waiting.renew()
+    await reading
+    // Some of them may have turned out to have arrived.
+    if (waiting.value.value?.length) await waiting.renew()
+  }
+  const load = () => read('load')
+  const renew = () => read('renew')
 
   async function send(): Promise<void> {
     const body = { content: text.value, comment_type: type.value ?? 'general' }

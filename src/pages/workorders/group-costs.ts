@@ -8,6 +8,7 @@ import {
   readCostLines,
   useCostOptions,
   useCostWrite,
+  withLine,
   type TriedCost,
   type CostLine,
 } from '@/components/cost-form/cost'
@@ -157,7 +158,8 @@ export function useGroupCosts() {
         try {
           const writing = write(id!, entry.value, costs.value.value?.lines, editing.value)
           void draft.keep()
-          await writing
+          const line = await writing
+          if (costs.value.value) costs.set({ ...costs.value.value, lines: withLine(lines.value, line) })
         } catch (error) {
           return tellFailure(error, id!, isEdit ? 'editFailed' : 'addFailed')
         }
