@@ -93,6 +93,16 @@ it('says what a request would cost, or that nobody could tell', async () => {
   emit('tenant-changed', { tenantId: 'T', tenantName: '' })
   const told = () => shown.wrapper.findAll('.card').map((one) => one.text())
   await expect.poll(told).toEqual([expect.stringContaining('¥0.00'), expect.stringContaining('加载失败')])
+
+  // It was sent back, and has come again with another price.
+  const [first] = waiting
+  waiting = []
+  emit('tenant-changed', { tenantId: 'T', tenantName: '' })
+  await flushPromises()
+  waiting = [first!]
+  mocked.getPurchaseRequest.mockResolvedValue({ request_id: 'PR-1', total_amount: 5 })
+  emit('tenant-changed', { tenantId: 'T', tenantName: '' })
+  await expect.poll(told).toEqual([expect.stringContaining('¥5.00')])
 })
 
 async function decide(decision: string, comment: string) {

@@ -1,0 +1,36 @@
+/** What requests would cost: their list doesn't say it, and nobody should approve without. */
+import { watch } from 'vue'
+import { recordIdOf } from '@/composables/approvals/approvals'
+import { known } from '@/composables/reading/known'
+import type { Load } from '@/composables/reading/load'
+import type { ApprovalRecord } from '@/types'
+import { getPurchaseRequest, getQuotation } from '@/utils/api'
+import { firstOf, readRecord } from '@/utils/server/replies'
+import { RequestError } from '@/utils/server/request-error'
+import { money } from '@/utils/text/format'
+
+const priced: Partial<Record<string, (id: string) => Promise<unknown>>> = {
+  purchase_request: getPurchaseRequest,
+  quotation: getQuotation,
+}
+const fiveMinutes = 300_000
+
+/** Undefined for what has no price. */
+export function costOf({ business_type = '', business_id }: ApprovalRecord): Load<string> | undefined {
+  const ask = priced[business_type]
+  if (!ask || !business_id) return undefined
+  return known(`cost ${business_type} ${business_id}`, async () => {
+    const reply = await ask(business_id)
+    if (!reply) throw new RequestError('')
+    return money(firstOf(readRecord(reply), ['total_amount'], 'present'))
+  })
+}
+
+/** Asks with the list. What comes back to it may have changed meanwhile, and is always asked again. */
+export function readCosts(rows: () => readonly ApprovalRecord[]) {
+  let listed = new Set<string>()
+  watch(rows, (shown) => {
+    for (const row of shown) void costOf(row)?.read(listed.has(recordIdOf(row)) ? fiveMinutes : 0)
+    listed = new Set(shown.map(recordIdOf))
+  })
+}
