@@ -1,5 +1,6 @@
 /** Writes a new request, or changes one, and saves it once. */
 import { computed, ref } from 'vue'
+import { typedTotal } from '@/components/goods/goods'
 import { useBusy } from '@/composables/screen/busy'
 import { useDraft } from '@/composables/writing/drafts'
 import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
@@ -38,8 +39,18 @@ async function findCreated(body: RequestBody, attempt: Attempt): Promise<string 
   return whole.find((request) => request && isSaved(request, body))?.request_id
 }
 
+/** The request as it was saved, until it is read again. */
+const savedAs = (form: RequestForm, body: RequestBody): Partial<PurchaseRequest> => ({
+  ...body,
+  department_name: form.department_label,
+  equipment_name: form.equipment_label,
+  work_order_title: form.work_order_label,
+  supplier_name: form.supplier_label,
+  total_amount: typedTotal(form.items),
+})
+
 /** `saved` gets the request's id, '' when the server didn't tell it. */
-export function useWriting(saved: (id: string, body: RequestBody) => unknown) {
+export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>) => unknown) {
   const choices = useChoices()
   const form = ref(emptyForm())
   const id = ref('')
@@ -75,6 +86,7 @@ export function useWriting(saved: (id: string, body: RequestBody) => unknown) {
 
   async function send(): Promise<void> {
     const body = requestBody(form.value)
+    const shown = savedAs(form.value, body)
     const editing = id.value
     const writing = write(
       JSON.stringify([editing, body]),
@@ -97,7 +109,7 @@ export function useWriting(saved: (id: string, body: RequestBody) => unknown) {
       const request = await writing
       toast(t(editing ? 'quickCreateUpdated' : 'quickCreateCreated'), { icon: 'success' })
       void draft.drop()
-      saved(request, body)
+      saved(request, shown)
     } catch (error) {
       toast(failureText(error, { server: true, fallback: t('saveFailed') })!)
     }
