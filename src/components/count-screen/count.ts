@@ -38,6 +38,10 @@ export type CountTab = 'all' | 'pending' | 'counted' | 'diff'
 
 const lower = (value: unknown) => String(value ?? '').toLowerCase()
 
+/** Servers write 21 as "21.00", and an empty remark as none. */
+const isSame = (stored: unknown, sent: unknown) =>
+  typeof sent === 'number' ? Number(stored ?? NaN) === sent : (stored || null) === sent
+
 export function useCount<L extends CountLine>(kind: CountKind<L>) {
   const t = (key: string) => translate(`${kind.texts}.${key}`)
   const area = kind.texts === 'inventory' ? 'Inventory' : 'SparePartInventory'
@@ -123,7 +127,7 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
   async function save(body: Record<string, unknown>, shown: Partial<L>): Promise<void> {
     const { taskId: id, line } = opened.value!
     const holds = (one: L) =>
-      Object.entries(body).every(([field, value]) => (one[field as keyof L] ?? null) === value)
+      Object.entries(body).every(([field, value]) => isSame(one[field as keyof L], value))
     try {
       await write(
         `${id} ${line.id}`,
