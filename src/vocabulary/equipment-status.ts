@@ -4,11 +4,11 @@ import { loose, lower, trimmed } from './word'
 
 /** As the equipment form offers and stores them. */
 export const formEquipmentStatus = vocabulary({
-  RUNNING: { key: 'equipment.statusRunning' },
-  IDLE: { key: 'equipment.statusIdle' },
-  MAINTENANCE: { key: 'equipment.statusMaintenance' },
-  FAULT: { key: 'equipment.statusFault' },
-  STOPPED: { key: 'equipment.statusStopped' },
+  RUNNING: { key: 'equipment.statusRunning', tone: 'success' },
+  IDLE: { key: 'equipment.statusIdle', tone: 'info' },
+  MAINTENANCE: { key: 'equipment.statusMaintenance', tone: 'warning' },
+  FAULT: { key: 'equipment.statusFault', tone: 'danger' },
+  STOPPED: { key: 'equipment.statusStopped', tone: 'stopped' },
   RESERVED: { key: 'equipment.statusReserved' },
 })
 

@@ -203,6 +203,7 @@ describe('texts and reasons', () => {
   it('wants a photo that is always due, also of an optional item that does not apply', () => {
     const item = text({ photo_required_when: 'always', verdict: 'na', remark: '够不着设备' })
     expect(getSubmitBlockReasons([item])[0]).toContain('必须上传照片')
+    expect(isItemCompleted(item)).toBe(false)
   })
 })
 

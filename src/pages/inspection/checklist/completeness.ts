@@ -10,7 +10,7 @@ import {
   type ChecklistItem,
 } from './item'
 import { hasNumericRange } from './limits'
-import { hasPhoto, missesPhoto, shouldUseVerdictPhotoRules } from './photo-rules'
+import { hasPhoto, missesPhoto } from './photo-rules'
 
 type Item = Partial<ChecklistItem>
 
@@ -32,9 +32,8 @@ export const lacksDescription = (item: Item): boolean =>
   getCheckType(item) === 'text' && isDamaged(item) && !saysEnough(item.result_value)
 
 export function isItemCompleted(item: Item | null | undefined): boolean {
-  if (!item) return false
+  if (!item || missesPhoto(item)) return false
   if (item.verdict === 'na') return saysEnough(getRemarkText(item))
-  if (item.verdict === 'replace' && shouldUseVerdictPhotoRules(item) && missesPhoto(item)) return false
   const type = getCheckType(item)
   if (type === 'text' && isDamaged(item)) return !lacksDescription(item)
   if (Object.hasOwn(isAnswered, type)) return isAnswered[type]!(item)
@@ -59,14 +58,22 @@ function blockReason(item: ChecklistItem): string | null {
   return item.required && !isItemCompleted(item) ? 'inspection.completeRequired' : null
 }
 
-/** One reason for each item that isn't fit to be submitted, in checklist order. */
-export function getSubmitBlockReasons(items: readonly ChecklistItem[]): string[] {
-  if (!items.length) return [translate('inspection.completeRequired')]
+export interface Missing {
+  item: ChecklistItem
+  /** What it lacks, with its name. */
+  reason: string
+}
+
+/** What keeps the items from being submitted, one reason each. With `optional`, those that may stay open are told too. */
+export function missingIn(items: readonly ChecklistItem[], { optional = false } = {}): Missing[] {
   return items.flatMap((item) => {
-    const reason = blockReason(item)
-    return reason ? `「${getInspectionItemName(item)}」${translate(reason)}` : []
+    const key = blockReason(item) ?? (optional && !isItemCompleted(item) ? 'inspection.incomplete' : null)
+    return key ? [{ item, reason: `「${getInspectionItemName(item)}」${translate(key)}` }] : []
   })
 }
+
+export const getSubmitBlockReasons = (items: readonly ChecklistItem[]): string[] =>
+  items.length ? missingIn(items).map(({ reason }) => reason) : [translate('inspection.completeRequired')]
 
 const mostReasons = 8
 

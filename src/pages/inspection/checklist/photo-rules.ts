@@ -17,10 +17,6 @@ export function isBoolSelect(item: Item): boolean {
   return has(passOptions) && has(failOptions)
 }
 
-/** The photos of these items come and go with the verdict. */
-export const shouldUseVerdictPhotoRules = (item: Item): boolean =>
-  ['numeric', 'text'].includes(getCheckType(item)) || isBoolSelect(item)
-
 export const hasPhoto = (item: Item): boolean => getItemPhotos(item).length > 0
 
 const ruleOf = (item: Item) => item.photo_required_when || 'on_replace'
