@@ -20,7 +20,7 @@ test('a group opens with its orders, and its inspection with all of them', async
   await expect(drawer(page).getByText('上锁挂牌作业规程').first()).toBeVisible()
   await drawer(page).getByRole('button', { name: '关闭' }).tap()
   await drawer(page).getByRole('button', { name: '点检' }).tap()
-  await expect(page.getByRole('heading', { name: '批量点检' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: /联合点检/ })).toBeVisible()
 })
 
 test('a fault is reported with a photo', async ({ page }) => {

@@ -9,7 +9,7 @@ const item = (page: Page, name: string) => page.locator('.item', { hasText: name
 async function openGroup(page: Page) {
   await page.locator('.pending .card', { hasText: 'JC-01 立式加工中心 月度联合点检' }).tap()
   await dialog(page).getByRole('button', { name: '点检' }).tap()
-  await expect(page.getByRole('heading', { name: '批量点检' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: /联合点检/ })).toBeVisible()
   await item(page, '电机温度').waitFor()
 }
 

@@ -56,7 +56,16 @@ export const system = {
       removeEventListener('offline', off)
     }
   },
-  windowSize: () => ({ width: innerWidth, height: innerHeight }),
+  /** Tells when the keyboard comes up and goes: it takes its part of the window. */
+  onKeyboard(listener: (isUp: boolean) => void): Off {
+    let [width, height] = [innerWidth, innerHeight]
+    const measure = () => {
+      if (innerWidth !== width || innerHeight > height) [width, height] = [innerWidth, innerHeight]
+      listener(innerHeight < 0.78 * height)
+    }
+    addEventListener('resize', measure)
+    return () => removeEventListener('resize', measure)
+  },
   /** Layout units in pixels, by the same rule as the style sheets. */
   px(units: number): number {
     const width = innerWidth

@@ -1,7 +1,8 @@
 /** What endangers people at this work. Demands must not vanish, in whatever form or language they were sent. */
 import type { Locale, WorkOrder } from '@/types'
 import { isRecord } from '@/utils/server/replies'
-import { riskCategory } from '@/vocabulary/inspection-words'
+import { riskCategory, riskLevel } from '@/vocabulary/inspection-words'
+import type { Tone } from '@/vocabulary/tone'
 
 const listOf = (value: unknown): string[] =>
   (Array.isArray(value) ? value : [value])
@@ -26,6 +27,11 @@ function localized(order: WorkOrder, field: string, locale: Locale, read = listO
 export interface Safety {
   level: string
   sections: { key: string; tags?: string[]; text?: string }[]
+}
+
+export function toneOf({ level }: Safety): Tone {
+  const read = riskLevel.read(level)
+  return read === 'critical' ? 'danger' : read === 'high' ? 'high' : 'amber'
 }
 
 /** Null when nothing was said. */

@@ -43,6 +43,8 @@ export interface InspectionState {
   submitting: boolean
   /** The checks on site that were passed. */
   passed: NonNullable<InspectionDraft['passed']>
+  /** The stored draft that is on the screen; '' when the phone holds none. */
+  savedAt: string
 }
 
 /** What was entered for a checklist that is opened. */
@@ -105,6 +107,7 @@ export function createInspection(
     na: '',
     submitting: false,
     passed: {},
+    savedAt: '',
   })
   const readOnly = computed(() => isFinishedOrder(state.order))
   const listeners = new Set<(inspection: Inspection) => void>()
@@ -193,17 +196,15 @@ export function createInspection(
 
   // --- Storing
 
-  /** The stored draft that the answers on the screen go back to. */
-  let lastSaved: string | undefined
   let isAccepted = false
 
   /** Another tab may have stored something since. */
   function meet(stored: InspectionDraft | undefined): void {
-    if (!stored || stored.savedAt === lastSaved) return
+    if (!stored || stored.savedAt === state.savedAt) return
     merge(stored)
     meetMark(stored)
     state.passed = { ...stored.passed, ...state.passed }
-    lastSaved = stored.savedAt
+    state.savedAt = stored.savedAt
   }
 
   function present(): InspectionDraft {
@@ -233,7 +234,7 @@ export function createInspection(
         meet(latest)
         return present()
       })
-      lastSaved = stored.draft.savedAt
+      state.savedAt = stored.draft.savedAt
       return stored
     } catch (error) {
       isTouched = true
@@ -390,7 +391,7 @@ export function createInspection(
       state.phase = 'ready'
       if (isFinished) state.na = ''
       else if (stored) {
-        lastSaved = stored.draft.savedAt
+        state.savedAt = stored.draft.savedAt
         meetMark(stored.draft)
         state.passed = { ...stored.draft.passed, ...state.passed }
       }

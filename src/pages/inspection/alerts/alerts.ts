@@ -44,6 +44,9 @@ export function useSmartAlerts({ order, addPart }: InspectionCore) {
   const shown = shallowRef<SmartAlert | null>(null)
   return {
     all,
+    isKnown: computed(() => alerts.value.value !== undefined),
+    failed: alerts.failed,
+    retry: () => void alerts.load(),
     first: computed(() => all.value.slice(0, most)),
     hasMore: computed(() => all.value.length > most),
     /** The one whose details are open. */

@@ -43,10 +43,12 @@ function compareCodes(one: string, other: string): number {
   return 0
 }
 
+export const categoryOf = (item: ChecklistItem): string => String(item.category_id || none)
+
 export function groupedChecklist(items: readonly ChecklistItem[]): ChecklistCategoryGroup[] {
   const groups = new Map<string, ChecklistCategoryGroup>()
   for (const item of items) {
-    const id = String(item.category_id || none)
+    const id = categoryOf(item)
     const known = groups.get(id)
     if (known) known.items.push(item)
     else {

@@ -21,6 +21,8 @@ export interface ItemTools {
   /** Asks what others have entered meanwhile, for a moment only. */
   renew?(): Promise<void>
   assists?: Assists
+  /** The item that somebody is led to: its card comes into view each time that this is triggered. */
+  sought: Readonly<Ref<ChecklistItem | null>>
 }
 
 export const itemToolsKey: InjectionKey<ItemTools> = Symbol('item tools')

@@ -5,28 +5,9 @@ import { getCheckType } from './check-type'
 import { lacksDescription } from './completeness'
 import { getRemarkText, hasInspectionResultValue, saysEnough, trimmed, type ChecklistItem } from './item'
 import { isValueOutOfRange } from './limits'
-import { isBoolSelect } from './photo-rules'
 
 /** An option in the user's language. */
 export const translateOption = (option: unknown): string => inspectionOption.tag(option).text
-
-const typeKeys: Record<string, string> = {
-  select: 'typeSelect',
-  numeric: 'typeNumeric',
-  text: 'typeText',
-  photo: 'typePhoto',
-  signature: 'typeSignature',
-}
-
-export function getItemTypeLabel(item: ChecklistItem): string {
-  const type = getCheckType(item)
-  const key = isBoolSelect(item)
-    ? 'typeVerdict'
-    : Object.hasOwn(typeKeys, type)
-      ? typeKeys[type]!
-      : 'typeOther'
-  return translate(`inspection.${key}`)
-}
 
 /** Whether a finished item is marked with a tick or a cross. */
 export function getItemStatusClass(item: ChecklistItem): 'pass' | 'fail' {
@@ -45,14 +26,7 @@ export function optionTone(option: string): 'success' | 'danger' | 'amber' | 'br
   return ({ normal: 'success', wear: 'amber', replace: 'danger' } as const)[meant]
 }
 
-const chipLength = 16
-
-export function getRemarkChipText(item: ChecklistItem): string {
-  const remark = getRemarkText(item)
-  if (!remark) return translate('inspection.remarkLabel')
-  return remark.length > chipLength ? `${remark.slice(0, chipLength)}…` : remark
-}
-
+/** How the pencil of the remark looks. */
 export function getRemarkChipClass(item: ChecklistItem): 'warning' | 'filled' | '' {
   const remark = getRemarkText(item)
   if (item.verdict === 'na' && !saysEnough(remark)) return 'warning'

@@ -119,3 +119,16 @@ export const getBatchEquipmentMeta = (record: WorkOrder | null | undefined): str
       record?.asset_number ||
       '',
   )
+
+const codes = ['equipment_code', 'asset_number', 'equipment_id', 'work_order_id']
+
+/** What tells a part from others of its group that have the same name; '' when its name does. */
+export function codeAmongNamesakes(children: readonly Child[], { id, record }: Child): string {
+  const name = getBatchEquipmentName(record)
+  const others = children.filter((each) => each.id !== id && getBatchEquipmentName(each.record) === name)
+  if (!record || !others.length) return ''
+  const code = codes.find(
+    (field) => record[field] && others.every((each) => each.record?.[field] !== record[field]),
+  )
+  return String(code ? record[code] : id)
+}

@@ -50,25 +50,33 @@ export function useSiteCheck({ current, order, group, wanted, addPart }: Inspect
   const state = computed(() => siteCheckState(known.value, done.value))
   const scopeId = () => currentBatchRootWorkOrder(group.children)?.id ?? current.value?.id ?? ''
 
+  async function read(): Promise<void> {
+    const asked = current.value
+    try {
+      const reply = await apiRequest(path`/api/v1/work-orders/${scopeId()}/verification-requirements`)
+      if (current.value !== asked) return
+      requirements.value = reply ? readRequirements(reply) : known.value
+      failed.value = ''
+    } catch (error) {
+      log('requirements not read:', error)
+      // What was read before still counts without a network.
+      if (current.value === asked && (!requirements.value || isRefusal(statusOf(error))))
+        failed.value = t('inspection.verificationLoadFailed')
+    }
+  }
+  /** Asked beside the checklist: what is required is open when that shows, and doesn't push it down later. */
+  let early: Promise<void> | null = null
   addPart('verification', {
     read: () => requirements.value,
     show(kept) {
       requirements.value = (kept as Requirements | undefined) ?? null
       failed.value = ''
+      if (!kept && current.value) early = read()
     },
-    async load() {
-      const asked = current.value
-      try {
-        const reply = await apiRequest(path`/api/v1/work-orders/${scopeId()}/verification-requirements`)
-        if (current.value !== asked) return
-        requirements.value = reply ? readRequirements(reply) : known.value
-        failed.value = ''
-      } catch (error) {
-        log('requirements not read:', error)
-        // What was read before still counts without a network.
-        if (current.value === asked && (!requirements.value || isRefusal(statusOf(error))))
-          failed.value = t('inspection.verificationLoadFailed')
-      }
+    load() {
+      const reading = early ?? read()
+      early = null
+      return reading
     },
   })
 
