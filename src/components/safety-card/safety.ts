@@ -37,6 +37,8 @@ export function toneOf({ level }: Safety): Tone {
 /** Null when nothing was said. */
 export function safetyOf(order: WorkOrder, locale: Locale): Safety | null {
   const tags = (key: string, field: string) => ({ key, tags: localized(order, field, locale, entriesOf) })
+  /** A permit or a system may have commas in its name. */
+  const whole = (key: string, field: string) => ({ key, tags: localized(order, field, locale) })
   const text = (key: string, field: string) => ({ key, text: localized(order, field, locale).join('\n') })
   const level = String(order.risk_level ?? '').trim()
   const sections = [
@@ -47,8 +49,8 @@ export function safetyOf(order: WorkOrder, locale: Locale): Safety | null {
     tags('requiredPpe', 'required_ppe'),
     text('safetyNotes', 'safety_notes'),
     text('emergencyMeasures', 'emergency_measures'),
-    tags('requiredApprovals', 'required_approvals'),
-    tags('affectedSystems', 'affected_systems'),
+    whole('requiredApprovals', 'required_approvals'),
+    whole('affectedSystems', 'affected_systems'),
   ].filter((section) => ('tags' in section ? section.tags.length : section.text))
   return level || sections.length ? { level, sections } : null
 }

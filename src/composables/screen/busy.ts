@@ -1,4 +1,4 @@
-import { readonly, ref, type Ref } from 'vue'
+import { readonly, ref, shallowReactive, type Ref } from 'vue'
 
 export interface Busy {
   busy: Readonly<Ref<boolean>>
@@ -23,6 +23,23 @@ export function useBusy(): Busy {
         return result
       } finally {
         busy.value = held
+      }
+    },
+  }
+}
+
+/** The same for actions on the rows of a list: one that runs keeps none of the others waiting. */
+export function useBusyRows() {
+  const rows = shallowReactive(new Set<string>())
+  return {
+    isBusy: (row: string): boolean => rows.has(row),
+    async run(row: string, work: () => Promise<unknown>): Promise<void> {
+      if (rows.has(row)) return
+      rows.add(row)
+      try {
+        await work()
+      } finally {
+        rows.delete(row)
       }
     },
   }

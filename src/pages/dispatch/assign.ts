@@ -1,9 +1,10 @@
 /** Gives waiting work to somebody, after a look at who is on duty and qualified. */
-import { computed, ref, watch } from 'vue'
+import { computed, ref } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
 import { useLoad, type Load } from '@/composables/reading/load'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { deliver } from '@/notices/delivery'
+import { usePage } from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import type { TopNotice, WorkOrder } from '@/types'
 import { path } from '@/utils/server/address'
@@ -77,13 +78,24 @@ export function useChoice(item: () => UnassignedItem, staff: ReturnType<typeof u
     },
     { about: () => chosen.value, failed: (error) => warn('作业资质校验失败:', error) },
   )
-  watch(chosen, () => void qualification.load())
+  /** Also the same one again: a certificate that was missing may be there by now. */
+  function choose(id: string): void {
+    chosen.value = id
+    void qualification.load()
+  }
+  /** Who is on duty changes while one looks at something else. */
+  function renew(): void {
+    void candidates.renew()
+    if (chosen.value) void qualification.renew()
+  }
+  usePage().onShow(() => !candidates.loading.value && renew())
   void candidates.load()
 
   const people = computed(() => candidates.value.value?.people ?? [])
   return {
     showsAll,
     chosen,
+    choose,
     candidates,
     people,
     person: computed(() =>

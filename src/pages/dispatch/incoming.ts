@@ -74,6 +74,16 @@ export function isAnswered(before: Dispatch, now: Dispatch | undefined, answer: 
   return Boolean(now) && countIn(now!, wanted) >= countIn(before, wanted) + countIn(before, 'pending')
 }
 
+/** What the dispatch is after the answer; returned work is gone. */
+function answered(one: Dispatch, answer: Answer): Dispatch[] {
+  if (answer === 'return') return []
+  const state = answer === 'accept' ? 'accepted' : 'rejected'
+  const count = countIn(one, state) + countIn(one, 'pending')
+  return [
+    { ...one, dispatch_status: state, status_summary: { ...one.status_summary, pending: 0, [state]: count } },
+  ]
+}
+
 function send(one: Dispatch, answer: Answer, body: object): Promise<unknown> {
   const base = '/api/v1/cross-tenant'
   // A group is returned at an address of its own kind.
@@ -130,6 +140,10 @@ export function useIncoming() {
     toast(t(`${answer}Success`), { icon: 'success' })
     assignees.delete(key)
     touch('kalvio_home_refresh_version', 'kalvio_workorders_refresh_version')
+    // The card no longer offers what was done, whatever becomes of the next reading.
+    if (list.value.value) {
+      list.set(all.value.flatMap((each) => (dispatchKey(each) === key ? answered(each, answer) : each)))
+    }
     void list.renew()
     return true
   }

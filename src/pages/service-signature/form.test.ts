@@ -16,30 +16,29 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-it('asks before a signature is dropped that is still on its way, and leads on from its own form only', async () => {
+it('lets nobody leave a signature on its way, and then asks only if it never arrived', async () => {
   const sign = newForm()
   const done = vi.fn()
   let answer!: (reply: object) => void
   vi.mocked(addSignature).mockImplementation(() => new Promise((resolve) => (answer = resolve)))
-  sign.openFor(day)
-  sign.form.customer = 'data:image/png;base64,AA=='
-  void sign.submit(done)
-  const leaving = sign.mayLeave()
-  expect(openQuestion.value).not.toBeNull()
-  void openQuestion.value!.answer(true)
-  expect(await leaving).toBe(true)
-  sign.openFor({ ...day, customer_id: 'C-2' })
-  answer({ success: true })
-  await vi.runAllTimersAsync()
-  expect(done).not.toHaveBeenCalled()
+  const leave = async (reply: object) => {
+    sign.openFor(day)
+    sign.form.customer = 'data:image/png;base64,AA=='
+    void sign.submit(done)
+    const leaving = sign.mayLeave()
+    await nextTick()
+    expect(openQuestion.value).toBeNull()
+    answer(reply)
+    await vi.runAllTimersAsync()
+    return leaving
+  }
+  expect(await leave({ success: true })).toBe(true)
+  expect(done).toHaveBeenCalledOnce()
 
-  sign.form.customer = 'data:image/png;base64,AA=='
-  void sign.submit(done)
-  answer({ success: true })
-  await nextTick()
-  await nextTick()
-  expect(await sign.mayLeave()).toBe(true)
-  await vi.runAllTimersAsync()
+  const leaving = leave({ success: false })
+  await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
+  void openQuestion.value!.answer(false)
+  expect(await leaving).toBe(false)
   expect(done).toHaveBeenCalledOnce()
 })
 

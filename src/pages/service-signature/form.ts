@@ -59,6 +59,7 @@ export function useSignForm() {
   useUnsaved(isUnsaved)
   /** Another one begins with each form that is opened: what follows a submission is meant for its own. */
   let visit = 0
+  let sending: Promise<unknown> | undefined
 
   watch(
     () => JSON.stringify(day()),
@@ -115,7 +116,11 @@ export function useSignForm() {
       })
       record.value = signed
     },
-    mayLeave: async () => !isUnsaved() || askToDiscard(),
+    /** What is on its way can't be taken back: its answer tells whether there is anything left to discard. */
+    async mayLeave(): Promise<boolean> {
+      await sending
+      return !isUnsaved() || askToDiscard()
+    },
     clear: () => open(null, {}),
 
     /** `done` leads on unless the form was left; it stays as it is until then, so that nothing is sent twice. */
@@ -126,7 +131,7 @@ export function useSignForm() {
         return
       }
       const own = visit
-      await run(async () => {
+      const running = run(async () => {
         try {
           const reply = await addSignature({
             ...day(),
@@ -148,6 +153,8 @@ export function useSignForm() {
         await new Promise((resolve) => setTimeout(resolve, timeToRead))
         if (own === visit) done()
       })
+      sending = running
+      await running
     },
   }
 }

@@ -31,10 +31,13 @@ export function useNotes(orderId: string) {
   const text = ref('')
   const { busy, run } = useBusy()
 
-  const sent = useLoad(async () => {
-    const reply = await apiRequest<Note[] | null>(address)
-    return Array.isArray(reply) ? reply : []
-  })
+  const sent = useLoad(
+    async () => {
+      const reply = await apiRequest<Note[] | null>(address)
+      return Array.isArray(reply) ? reply : []
+    },
+    { kept: () => orderId && `notes on ${orderId}` },
+  )
   const waiting = useLoad(async () => {
     await strikeArrived('comment', orderId, sent.value.value)
     return pendingRows<Note>('comment', [orderId], ({ id, metadata, timestamp }, body) => ({
@@ -90,6 +93,7 @@ export function useNotes(orderId: string) {
   }
 
   return {
+    isStarted: () => text.value.trim() !== '',
     notes: computed(() => [...(sent.value.value ?? []), ...(waiting.value.value ?? [])]),
     isKnown: computed(() => sent.value.value !== undefined),
     failed: sent.failed,

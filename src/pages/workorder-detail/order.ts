@@ -43,20 +43,24 @@ export function closedOrder(
 export function useOrder(id: string) {
   const cached = () => OfflineStorage.getCachedWorkOrder(id).catch(() => null)
   /** Null: there is no such order. */
-  const load = useLoad<WorkOrder | null>(async () => {
-    if (!id) return null
-    try {
-      return (await getWorkOrder(id)) || null
-    } catch (error) {
-      if (statusOf(error) === 404) return null
-      writeLog('error', 'pages/workorder-detail', '加载工单详情失败:', error)
-      // In a cellar an inspection that was begun is reached from here.
-      const known = isRefusal(statusOf(error)) || load.value.value ? null : await cached()
-      if (known) load.set(known)
-      throw error
-    }
-  })
+  const load = useLoad<WorkOrder | null>(
+    async () => {
+      if (!id) return null
+      try {
+        return (await getWorkOrder(id)) || null
+      } catch (error) {
+        if (statusOf(error) === 404) return null
+        writeLog('error', 'pages/workorder-detail', '加载工单详情失败:', error)
+        // In a cellar an inspection that was begun is reached from here.
+        const known = isRefusal(statusOf(error)) || load.value.value ? null : await cached()
+        if (known) load.set(known)
+        throw error
+      }
+    },
+    { kept: () => id && `order ${id}` },
+  )
   const files = useLoad(async () => (id ? await getWorkOrderAttachments(id) : []), {
+    kept: () => id && `files of ${id}`,
     failed: (error) => writeLog('warn', 'pages/workorder-detail', '[WorkOrderDetail] 加载附件失败:', error),
   })
   const order = computed(() => load.value.value ?? null)

@@ -72,6 +72,7 @@ export function useRating(shown: ShownOrder) {
   }
 
   return {
+    isStarted: () => stars.value > 0 || feedback.value.trim() !== '',
     stars,
     feedback,
     busy,

@@ -79,7 +79,8 @@ it('keeps refused ratings in the panel, and tries no further one once the networ
 
 it('starts the others after a refusal, and no further one once the network is gone', async () => {
   const changed = vi.fn()
-  const start = scope.run(() => useGroupStart(changed))!
+  const replace = vi.fn()
+  const { start } = scope.run(() => useGroupStart({ changed, replace }))!
   const begin = async () => {
     const ended = start(groupOf('pending'))
     await openQuestion.value!.answer(true)
@@ -88,6 +89,12 @@ it('starts the others after a refusal, and no further one once the network is go
   }
   mocked.updateWorkOrderStatus.mockRejectedValueOnce(refusal(409, 'on hold'))
   expect(await begin()).toBe('成功开始 2 个工单，失败 1 个 · on hold')
+  // The card doesn't offer it again, though the list may not be read for a while.
+  expect(replace.mock.calls[0]![0].work_orders).toMatchObject([
+    { status: 'pending' },
+    { status: 'in-progress' },
+    { status: 'in-progress' },
+  ])
   mocked.updateWorkOrderStatus.mockReset().mockRejectedValueOnce(silence)
   expect(await begin()).toBe('成功开始 0 个工单，失败 3 个 · no answer')
   expect(mocked.updateWorkOrderStatus).toHaveBeenCalledOnce()

@@ -1,29 +1,33 @@
 /** What the card of a group can do with it. Each action has its module, and a panel that the screen draws. */
 import { shallowRef } from 'vue'
 import { openBatchInspection } from '@/composables/writing/batch'
-import { openApproval } from '@/composables/approvals/approvals'
-import { useBusy } from '@/composables/screen/busy'
+import { resolveRecordId } from '@/composables/approvals/approvals'
+import { useBusy, useBusyRows } from '@/composables/screen/busy'
 import { useSop } from '@/composables/documents/sop'
+import { push } from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { childrenOf } from '@/records/orders'
 import type { HierarchyGroup } from '@/types'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { within } from '@/utils/within'
 import { useGroupClose, useGroupStart } from './group-close'
 import { useGroupCosts } from './group-costs'
-import { useGroupRating, type RatingOptions } from './group-rating'
+import { useGroupRating, type GroupChanges } from './group-rating'
 
-export type GroupActionOptions = RatingOptions
+/** Nobody waits longer to hear where an approval stands. */
+const patience = 8000
 
-export function useGroupActions({ changed, replace }: GroupActionOptions) {
+export function useGroupActions({ changed, replace }: GroupChanges) {
   const sop = useSop()
   const running = useBusy()
+  const looking = useBusyRows()
   const materialGroup = shallowRef<HierarchyGroup | null>(null)
 
   return {
     changed,
     sop,
-    start: useGroupStart(changed),
+    starting: useGroupStart({ changed, replace }),
     closing: useGroupClose(changed),
     rating: useGroupRating({ changed, replace }),
     costs: useGroupCosts(),
@@ -50,12 +54,17 @@ export function useGroupActions({ changed, replace }: GroupActionOptions) {
       else toast(translate('tasks.noAvailableWO'))
     },
 
-    viewApproval: (group: HierarchyGroup) =>
-      running.run(async () => {
+    isLookingFor: (group: HierarchyGroup) => looking.isBusy(group.hierarchy_group_id),
+    /** `isWanted`: whoever has gone on meanwhile isn't called back. */
+    viewApproval: (group: HierarchyGroup, isWanted: () => boolean) =>
+      looking.run(group.hierarchy_group_id, async () => {
         try {
-          const isFound = await openApproval(group, { own: false, retry: false })
-          if (!isFound) toast(translate('tasks.approvalNotFound'))
+          const id = await within(patience, resolveRecordId(group, { own: false, retry: false }))
+          if (!isWanted()) return
+          if (id) await push('approval-detail', { id })
+          else toast(translate('tasks.approvalNotFound'))
         } catch (error) {
+          if (!isWanted()) return
           writeLog('warn', 'pages/workorders', '[GroupApproval]', error)
           toast(translate('tasks.approvalQueryFailed'))
         }

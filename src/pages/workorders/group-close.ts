@@ -2,10 +2,9 @@
 import { computed, shallowRef } from 'vue'
 import { useClosing } from '@/components/close-form/close'
 import { runEach } from '@/composables/writing/batch'
-import { useBusy } from '@/composables/screen/busy'
+import { useBusyRows } from '@/composables/screen/busy'
 import { useTicks } from '@/composables/screen/ticks'
 import { confirm } from '@/composables/asking/confirm'
-import { loading } from '@/platform/loading'
 import { toast } from '@/platform/toast'
 import { childrenOf, findGroup } from '@/records/orders'
 import type { HierarchyGroup, WorkOrder } from '@/types'
@@ -15,6 +14,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { currentOwner, isAtWork } from '@/utils/session/owner'
 import { RequestError } from '@/utils/server/request-error'
+import type { GroupChanges } from './group-rating'
 import { lifecycleStatus } from '@/vocabulary/order-status'
 
 const t = (key: string, params?: Record<string, unknown>) =>
@@ -30,13 +30,28 @@ export function preselected(group: HierarchyGroup): WorkOrder[] {
   return [root ?? open[0]].flatMap((order) => order ?? [])
 }
 
-export function useGroupStart(changed: () => unknown) {
-  const running = useBusy()
+/** What the server has just confirmed: the card offers nothing that was done, whatever becomes of the next reading. */
+function withStarted(group: HierarchyGroup, started: readonly WorkOrder[]): HierarchyGroup {
+  const { pending = 0, 'in-progress': running = 0, ...others } = group.status_summary ?? {}
+  return {
+    ...group,
+    status_summary: {
+      ...others,
+      pending: Math.max(0, pending - started.length),
+      'in-progress': running + started.length,
+    },
+    work_orders: childrenOf(group).map((order) =>
+      started.includes(order) ? { ...order, status: 'in-progress' } : order,
+    ),
+  }
+}
+
+export function useGroupStart({ changed, replace }: GroupChanges) {
+  const running = useBusyRows()
 
   async function start(group: HierarchyGroup): Promise<void> {
     const owner = currentOwner()
     const waiting = childrenOf(group).filter((order) => lifecycleStatus.is(order.status, 'pending'))
-    const end = loading(translate('common.submitting'))
     let problem: unknown
     const { done, failed } = await runEach(
       waiting,
@@ -53,18 +68,23 @@ export function useGroupStart(changed: () => unknown) {
           writeLog('warn', 'pages/workorders', '[Hierarchy] 开始工单失败:', work_order_id, error)
         },
       },
-    ).finally(end)
+    )
     if (!isAtWork(owner)) return
+    if (done.length) replace(withStarted(group, done))
     const failedText = failed.length ? t('batchStartFailedText', { count: failed.length }) : ''
     const result = t('batchStartResult', { success: done.length, failedText })
     const reason = failed.length ? failureText(problem, { server: true, fallback: '' }) : ''
     toast(reason ? `${result} · ${reason}` : result, { duration: reason ? 4000 : 2000 })
-    await changed()
+    void changed()
   }
 
-  return async (group: HierarchyGroup): Promise<void> => {
-    const message = t('batchStartConfirm', { count: childrenOf(group).length })
-    if ((await confirm({ title: t('batchStart'), message })) !== false) await running.run(() => start(group))
+  return {
+    isStarting: (group: HierarchyGroup) => running.isBusy(group.hierarchy_group_id),
+    async start(group: HierarchyGroup): Promise<void> {
+      const message = t('batchStartConfirm', { count: childrenOf(group).length })
+      if ((await confirm({ title: t('batchStart'), message })) === false) return
+      await running.run(group.hierarchy_group_id, () => start(group))
+    },
   }
 }
 

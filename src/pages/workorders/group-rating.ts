@@ -54,14 +54,14 @@ export function markRated(
   }
 }
 
-export interface RatingOptions {
+export interface GroupChanges {
   /** The list reads the groups again. */
   changed(): unknown
   /** A group as it stands on the phone now. */
   replace(group: HierarchyGroup): void
 }
 
-export function useGroupRating({ changed, replace }: RatingOptions) {
+export function useGroupRating({ changed, replace }: GroupChanges) {
   const group = shallowRef<HierarchyGroup | null>(null)
   const isSingle = ref(false)
   const rows = shallowRef<RatingRow[]>([])
