@@ -30,7 +30,7 @@ export interface CountKind<L extends CountLine> {
   searched: readonly (keyof L & string)[]
   /** The figure of a task that tells how many lines it has. */
   total: string
-  /** A count that was closed elsewhere stays on the screen, and each reload tells that none is open. */
+  /** A count that was closed elsewhere stays on the screen, and each refresh tells when none is open. */
   staysOpen: boolean
 }
 
@@ -174,9 +174,8 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
       useReload({ load: begin, renew: () => read('renew'), failed: tasks.failed })
     },
     refresh: () => read('load'),
-    /** The lines as they are now, which the list shows, too. Undefined when they can't be read, which is told. */
-    async readAgain(): Promise<L[] | undefined> {
-      const id = taskId.value
+    /** A count's lines as they are now, which the list shows, too. Undefined when they can't be read, which is told. */
+    async readAgain(id: string): Promise<L[] | undefined> {
       try {
         const now = await lines.readAll(id)
         if (id === taskId.value) list.update(() => now)

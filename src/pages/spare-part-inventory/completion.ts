@@ -44,10 +44,48 @@ export function useCompletion(count: Count<PartLine>) {
   const opened = shallowRef<{ taskId: string; preview: Preview } | null>(null)
   const preparing = useBusy()
   const completing = useBusy()
-  const write = useSureWrite<true>()
+  const write = useSureWrite<boolean>()
 
   const close = () => void (opened.value = null)
   useTenantChange(close)
+
+  /** Others may be counting, too: the stock changes by what was announced, or not at all. */
+  async function isAsAnnounced(taskId: string, preview: Preview): Promise<boolean> {
+    const lines = await count.readAgain(taskId)
+    if (!lines) return false
+    const now = previewOf(lines)
+    const isSame = JSON.stringify(now) === JSON.stringify(preview)
+    if (!isSame) {
+      opened.value = { taskId, preview: now }
+      toast(t('completeChanged'))
+    }
+    return isSame
+  }
+
+  async function complete(): Promise<void> {
+    const { taskId, preview } = opened.value!
+    try {
+      const isDone = await write(
+        taskId,
+        async () => {
+          if (!(await isAsAnnounced(taskId, preview))) return false
+          await completeCount(kind.resource, taskId)
+          return true
+        },
+        async () => {
+          const { items = [] } = await getOpenCounts(kind.resource)
+          return items.some((task) => task.inventory_id === taskId) ? undefined : true
+        },
+      )
+      if (!isDone) return
+    } catch (error) {
+      count.fail('completeTask', 'completeFailed', error)
+      return
+    }
+    close()
+    toast(t('completeSuccess'), { icon: 'success' })
+    count.forget(taskId)
+  }
 
   return proxyRefs({
     isOpen: computed(() => opened.value !== null),
@@ -58,25 +96,9 @@ export function useCompletion(count: Count<PartLine>) {
     open: () =>
       preparing.run(async () => {
         const { taskId } = count
-        const lines = await count.readAgain()
+        const lines = await count.readAgain(taskId)
         if (lines && taskId === count.taskId) opened.value = { taskId, preview: previewOf(lines) }
       }),
-    complete: () =>
-      completing.run(async () => {
-        const { taskId } = opened.value!
-        const isClosed = async () => {
-          const { items = [] } = await getOpenCounts(kind.resource)
-          return items.some((task) => task.inventory_id === taskId) ? undefined : (true as const)
-        }
-        try {
-          await write(taskId, async () => (await completeCount(kind.resource, taskId), true), isClosed)
-        } catch (error) {
-          count.fail('completeTask', 'completeFailed', error)
-          return
-        }
-        opened.value = null
-        toast(t('completeSuccess'), { icon: 'success' })
-        count.forget(taskId)
-      }),
+    complete: () => completing.run(complete),
   })
 }

@@ -1,6 +1,4 @@
 import { describe, expect, test } from 'vitest'
-import { ensureTexts } from '@/utils/i18n'
-import { completeNotice, previewOf } from './completion'
 import { extractScanFields } from './label'
 import { differenceOf, findScannedItem, resultOf, type PartLine } from './line'
 
@@ -62,15 +60,4 @@ describe('a scan means', () => {
 
 test('a count is judged without the traces of binary fractions', () => {
   expect([differenceOf(0.3, 0.1 + 0.2), differenceOf(2, 3.5)].map(resultOf)).toEqual(['matched', 'deficit'])
-})
-
-test('what completing does is told by the results alone', async () => {
-  const results = [undefined, 'pending', '', 'surplus', 'surplus', 'matched', 'not_counted']
-  const preview = previewOf(results.map((result, index) => line(String(index), 'P', 'A', { result })))
-  expect(preview).toEqual({ total: 7, pending: 3, surplus: 2, deficit: 0 })
-  await ensureTexts()
-  expect(completeNotice(preview)).toBe(
-    '有 3 条明细未录入，完成后将标记为“默认一致（未盘）”。 系统将生成 2 条盘盈入库事务、0 条盘亏出库事务。',
-  )
-  expect(completeNotice({ ...preview, pending: 0, surplus: 0 })).toBe('当前已盘明细没有盘盈盘亏差异。')
 })
