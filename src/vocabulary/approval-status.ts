@@ -162,7 +162,11 @@ export const reportApproval = vocabulary(
     processing: { key: 'aggregateReportMobile.apStatus_processing' },
     approved: { key: 'aggregateReportMobile.apStatus_approved', tone: 'success' },
     rejected: { key: 'aggregateReportMobile.apStatus_rejected', tone: 'danger' },
-    returned: { key: 'aggregateReportMobile.apStatus_returned', tone: 'indigo' },
+    returned: {
+      key: 'aggregateReportMobile.apStatus_returned',
+      tone: 'indigo',
+      sent: ['returned_to_submitter', 'returned_to_node'],
+    },
     cancelled: { key: 'aggregateReportMobile.apStatus_cancelled' },
     skipped: { key: 'aggregateReportMobile.apStatus_skipped' },
   },

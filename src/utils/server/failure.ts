@@ -20,6 +20,16 @@ export function mayHaveArrived(error: unknown): boolean {
 /** Who may no longer see it doesn't see an older state of it either, and what was deleted isn't shown any more. */
 export const isGone = (error: unknown): boolean => [403, 404].includes(statusOf(error) ?? 0)
 
+/** Null when the server has no such thing, or answers nothing: nobody may take that for "not known". */
+export async function orNull<T>(asked: Promise<T | null | undefined>): Promise<T | null> {
+  try {
+    return (await asked) || null
+  } catch (error) {
+    if (statusOf(error) === 404) return null
+    throw error
+  }
+}
+
 /** What kept the device from doing it, also of a request that got no reply. */
 export function kindOf(error: unknown): FailureKind | undefined {
   const source = error instanceof PlatformError ? error : firstOf(error, ['detail'], 'present')
