@@ -46,7 +46,8 @@ export const describeWaiting = (entry: OfflineRequest): string =>
   describeRequest(entry) + (entry.retryCount && entry.error ? ` · ${entry.error}` : '')
 
 /** They come back by themselves in their forms: there is nothing to look for. */
-const comesBack = ({ type }: OfflineDraft) => ['cost', 'close', 'rating', 'equipment'].includes(type)
+const comesBack = ({ type }: OfflineDraft) =>
+  ['cost', 'close', 'rating', 'equipment', 'report'].includes(type)
 const readDrafts = async () => (await OfflineStorage.getUnsyncedDrafts()).filter((draft) => !comesBack(draft))
 
 const isReport = ({ id }: Pick<OfflineDraft, 'id'>) => id.startsWith('repair_')
