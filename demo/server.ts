@@ -83,7 +83,7 @@ export function createDemo({
     .route('/work-order-groups', workOrderGroups())
     .route('/approvals', approvals(world))
     .route('/purchase-requests', purchaseRequests(world))
-    .route('/quotations', quotations())
+    .route('/quotations', quotations(world))
     .route('/aggregate-reports', aggregateReports(world))
     .route('/equipment', equipment())
     .route('/equipment', equipmentChanges())

@@ -1,5 +1,6 @@
 import { kinds } from './kinds'
 import { suppliers } from './order-records'
+import { describePart } from './part-names'
 
 export interface Bin {
   storage_location_id: string
@@ -12,12 +13,17 @@ export interface SparePart {
   part_number: string
   part_no: string
   name: string
+  name_i18n: { zh: string; en?: string; ja?: string } | null
+  part_spec: string | null
   category_id: string
   /** All that lies in its bins. */
   quantity: number
   safety_stock: number
   unit: string
   unit_price: number
+  /** What was paid last, and what the books say: not every part has them, and samples cost nothing. */
+  current_cost: number | null
+  cost_price: number | null
   /** Its usual bin, the first of `bins`. */
   storage_location_id: string
   bins: Bin[]
@@ -111,6 +117,15 @@ const series: Series[] = [
   ['液压油滤芯 # µm', 'HX-#-10', 'PC-07', 178, '件', 3, 5, 15],
 ]
 
+/** Of every four parts the office knows the last cost of two, and got one as a sample. */
+const costsOf = (index: number, price: number) => {
+  const cost = Math.round(price * 90) / 100
+  return {
+    current_cost: [cost, null, price, index % 8 === 7 ? 0 : null][index % 4]!,
+    cost_price: index % 3 ? cost : null,
+  }
+}
+
 /** 300 parts. Every other one also lies in a second bin. */
 export function createParts(prefix: string, stores: StorageLocation[]): SparePart[] {
   const bins = stores.filter((store) => !stores.some((one) => one.parent_id === store.location_id))
@@ -129,11 +144,13 @@ export function createParts(prefix: string, stores: StorageLocation[]): SparePar
       part_number: part_no,
       part_no,
       name,
+      ...describePart(name),
       category_id,
       quantity,
       safety_stock: 5,
       unit,
       unit_price,
+      ...costsOf(index, unit_price),
       storage_location_id: usual.location_id,
       bins: [
         { storage_location_id: usual.location_id, quantity: quantity - apart },

@@ -8,11 +8,14 @@ import { orderOf } from './work-orders'
 const searched = (ask: Ask) => {
   const { keyword, bom_equipment_id } = ask.req.query()
   const { company } = ask.var
-  const equipment = company.equipment.find((one) => one.equipment_id === bom_equipment_id)
+  const known = (id: unknown) => company.equipment.find((one) => one.equipment_id === id)
+  // A component is built of what its equipment is built of.
+  let equipment = known(bom_equipment_id)
+  while (equipment?.parent_equipment_id) equipment = known(equipment.parent_equipment_id)
   return company.parts.filter(
     (one) =>
       (!bom_equipment_id || one.fits.includes(String(equipment?.equipment_type_id))) &&
-      contains(keyword, one.name, one.part_number, one.spare_part_id),
+      contains(keyword, one.name, one.part_number, one.spare_part_id, ...Object.values(one.name_i18n ?? {})),
   )
 }
 

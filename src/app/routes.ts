@@ -108,6 +108,7 @@ const likelyNext: Partial<Record<RouteName, RouteName[]>> = {
   approval: ['approval-detail'],
   equipment: ['equipment-create', 'equipment-edit'],
   'aggregate-report': ['aggregate-report-detail', 'aggregate-report-create'],
+  quotation: ['quotation-view', 'quotation-create'],
 }
 
 /** Fetches the screens that are likely to be opened from this one, one after the other, when nothing else runs. */

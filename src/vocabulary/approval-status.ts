@@ -179,7 +179,7 @@ export const quotationApproval = vocabulary(
     pending: { key: 'quotationView.apStatus_pending', tone: 'warning' },
     approved: { key: 'quotationView.apStatus_approved', tone: 'success' },
     rejected: { key: 'quotationView.apStatus_rejected', tone: 'danger' },
-    returned: { key: 'quotationView.apStatus_returned', tone: 'indigo' },
+    returned: { key: 'quotationView.apStatus_returned', tone: 'indigo', sent: ['returned_to_node'] },
     returned_to_submitter: { key: 'quotationView.apStatus_returned_to_submitter' },
     cancelled: { key: 'quotationView.apStatus_cancelled' },
   },

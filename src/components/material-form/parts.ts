@@ -61,7 +61,11 @@ export function filterParts(
   return parts.filter(
     (part) =>
       (!categories || categories.has(part.category_id ?? '')) &&
-      [part.name, part.spare_part_id, part.part_number].some((word) => word.toLowerCase().includes(wanted)),
+      [part.name, part.spare_part_id, part.part_number, ...Object.values(part.name_i18n ?? {})].some((word) =>
+        String(word ?? '')
+          .toLowerCase()
+          .includes(wanted),
+      ),
   )
 }
 

@@ -66,16 +66,14 @@ export function useAlerts() {
   const write = useSureWrite<LinkedRequest | null>()
   /** What became of an alert whose write nobody answered. */
   const find = async (id: string) => (await readAlerts('all')).find((alert) => alert.id === id)
-  /** Asks first. The question stays for another try when the server refuses. Undefined when the user declined. */
-  async function ask<T>(what: 'resolve' | 'createPr', act: () => Promise<T>): Promise<T | undefined> {
-    let result: T | undefined
+  /** Asks first. The question stays for another try when the server refuses. */
+  async function ask(what: 'resolve' | 'createPr', act: () => Promise<void>): Promise<void> {
     await confirm({
       title: t(`card.${what}`),
       message: t(what === 'resolve' ? 'confirmResolve' : 'confirmCreatePr'),
       async run() {
         try {
-          result = await act()
-          toast(t(`${what}Success`), { duration: 2500 })
+          await act()
           return true
         } catch (error) {
           log('error', what, error)
@@ -84,7 +82,6 @@ export function useAlerts() {
         }
       },
     })
-    return result
   }
 
   return {
@@ -111,12 +108,14 @@ export function useAlerts() {
           },
           async () => ((await find(id))?.status === 'resolved' ? null : undefined),
         )
+        toast(t('resolveSuccess'), { duration: 2500 })
         confirmed.change(list, id, { status: 'resolved' })
         void list.renew()
       }),
     async buy({ id }: StockAlert): Promise<void> {
-      const request = await ask('createPr', async () => {
-        const made = await write(
+      let request: LinkedRequest | null = null
+      await ask('createPr', async () => {
+        request = await write(
           `buy ${id}`,
           async () => {
             const reply = await apiRequest(path`/api/v1/inventory/alerts/${id}/create-pr`, { method: 'POST' })
@@ -124,11 +123,12 @@ export function useAlerts() {
           },
           async () => (await find(id))?.request ?? undefined,
         )
-        confirmed.change(list, id, { request: made })
-        return made
+        toast(t('createPrSuccess'), { duration: 2500 })
+        confirmed.change(list, id, { request })
+        if (!request?.id) void list.renew()
       })
-      if (request?.id) await openRequest(request.id)
-      else if (request) void list.renew()
+      const made = request as LinkedRequest | null
+      if (made?.id) await openRequest(made.id)
     },
   }
 }

@@ -132,10 +132,7 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
         request.request_id,
       ),
     /** Its user has thrown it away. */
-    discard() {
-      begun.value = content()
-      void draft.drop()
-    },
+    discard: () => void draft.drop(),
     addLine: () => void form.value.items.push(emptyLine()),
     removeLine(line: FormLine) {
       if (form.value.items.length > 1) form.value.items = form.value.items.filter((one) => one !== line)

@@ -1,0 +1,124 @@
+/** What can be done about a report or a quotation: hand it in, delete it, read it as a file. */
+import { submit } from '@/composables/approvals/actions'
+import { confirm } from '@/composables/asking/confirm'
+import { usePdfExport } from '@/composables/documents/export-pdf'
+import { useSureWrite } from '@/composables/writing/sure-write'
+import type { Page } from '@/platform/pages'
+import { toast } from '@/platform/toast'
+import { apiRequest } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { path, query } from '@/utils/server/address'
+import { failureText } from '@/utils/server/failure'
+import { readRecord } from '@/utils/server/replies'
+import { readApproval, type Paper } from './paper-approval'
+
+export interface PaperActions<T> {
+  page: Page
+  /** The namespace of its texts. */
+  texts: string
+  /** What it is called in a notice. */
+  title(): string
+  /** Null when the server has it no more. */
+  read(): Promise<T | null>
+  /** Where no approval is needed, it is in force as soon as it is handed in. */
+  isInForce(paper: T): boolean
+  /** Text keys: what is told when it is, and to whom may not act. */
+  inForce: string
+  refused: { submit: string; delete: string }
+  /** Reads again what the screen shows. */
+  renew(): Promise<unknown>
+  failed(what: string, error: unknown): void
+}
+
+export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
+  const { page, texts, title, read, isInForce, inForce, refused, renew, failed } = options
+  const { type, resource, id } = paper
+  const t = (key: string) => translate(`${texts}.${key}`)
+  const address = path`/api/v1/${resource}/${id}`
+
+  /** Asks first. A failure is told, and the question goes. Answers whether it was done. */
+  async function ask(
+    action: string,
+    act: () => Promise<unknown>,
+    {
+      status = {},
+      fallback,
+      danger,
+    }: { status?: Record<number, string>; fallback: string; danger?: boolean },
+  ): Promise<boolean> {
+    let isDone = false
+    await confirm({
+      title: t(`action${action}`),
+      message: t(`confirm${action}`),
+      ok: t(`action${action}`),
+      danger,
+      async run() {
+        try {
+          await act()
+          isDone = true
+        } catch (error) {
+          failed(action, error)
+          toast(failureText(error, { status, server: true, fallback })!)
+          void renew()
+        }
+        return true
+      },
+    })
+    return isDone
+  }
+
+  const deleted = useSureWrite<true>()
+  const pdf = usePdfExport(page.isTop)
+  return {
+    ask,
+    submit: () =>
+      ask(
+        'Submit',
+        async () => {
+          const { approval_required } = await submit<{ approval_required?: boolean }>(
+            { type, id, title: title() },
+            async () =>
+              readRecord(
+                (await apiRequest(`${address}/submit-approval`, { method: 'POST', data: {} })) ?? {},
+              ),
+            async () => {
+              const [now, { approval_status }] = await Promise.all([read(), readApproval(paper)])
+              if (approval_status === 'pending') return { approval_required: true }
+              return now && isInForce(now) ? { approval_required: false } : undefined
+            },
+          )
+          toast(t(approval_required === false ? inForce : 'submitSuccess'), { icon: 'success' })
+          await renew()
+        },
+        { status: { 403: t(refused.submit) }, fallback: t('submitFailed') },
+      ),
+    remove: () =>
+      ask(
+        'Delete',
+        async () => {
+          await deleted(
+            'delete',
+            async () => {
+              await apiRequest(address, { method: 'DELETE' })
+              return true
+            },
+            async () => ((await read()) === null ? true : undefined),
+          )
+          toast(t('deleteSuccess'), { icon: 'success' })
+        },
+        { status: { 403: t(refused.delete) }, fallback: t('deleteFailed'), danger: true },
+      ),
+    exporting: pdf.busy,
+    exportPdf: (params: Record<string, string> = {}) =>
+      pdf.run({
+        path: `${address}/export${query({ format: 'pdf', ...params })}`,
+        title: t('exportPdf'),
+        texts: {
+          401: 'common.sessionExpired',
+          403: `${texts}.noPermissionExport`,
+          404: `${texts}.pdfNotReady`,
+          other: `${texts}.exportFailed`,
+        },
+      }),
+  }
+}

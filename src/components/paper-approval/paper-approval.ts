@@ -1,0 +1,47 @@
+/** The approval of a report or a quotation: how it stands, and what was said. */
+import { computed } from 'vue'
+import { useLoad } from '@/composables/reading/load'
+import type { ApprovalRecord, ApprovalStep } from '@/types'
+import { apiRequest, getApprovalHistory } from '@/utils/api'
+import { path } from '@/utils/server/address'
+import { readList, readRecord } from '@/utils/server/replies'
+
+export interface ApprovalState {
+  approval_status?: string | null
+  approval_configured?: boolean
+  record?: Pick<ApprovalRecord, 'current_step' | 'total_steps'> | null
+}
+
+export interface Paper {
+  /** What the server calls the kind of paper, in approvals and in addresses. */
+  type: 'quotation' | 'aggregate_report'
+  resource: 'quotations' | 'aggregate-reports'
+  id: string
+}
+
+export const readApproval = async ({ resource, id }: Paper): Promise<ApprovalState> =>
+  readRecord((await apiRequest(path`/api/v1/${resource}/${id}/approval-status`)) ?? {})
+
+/** By step; of equal ones, and of those without a number, in the server's order. */
+async function readHistory({ type, id }: Paper): Promise<ApprovalStep[]> {
+  const entries = readList<ApprovalStep>(await getApprovalHistory(type, id), ['data'])
+  return entries.toSorted((one, other) => (one.step_number ?? 0) - (other.step_number ?? 0))
+}
+
+export function usePaperApproval(paper: Paper) {
+  const state = useLoad(() => readApproval(paper))
+  const history = useLoad(() => readHistory(paper))
+  const both = (how: 'load' | 'renew') => async () => {
+    await Promise.all([state[how](), history[how]()])
+  }
+  return {
+    state,
+    history,
+    /** '' while nobody knows it, and for what was never handed in. */
+    status: computed(() => state.value.value?.approval_status ?? ''),
+    failed: computed(() => state.failed.value || history.failed.value),
+    load: both('load'),
+    renew: both('renew'),
+  }
+}
+export type PaperApproval = ReturnType<typeof usePaperApproval>

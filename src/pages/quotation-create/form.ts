@@ -1,0 +1,111 @@
+/** A quotation while it is written, what keeps it from being saved, and what is sent. */
+import { orderOf, type ReportFinding } from '@/components/quotation/findings'
+import { getItemPhotoList } from '@/components/quotation/photos'
+import { partName, type Quotation, type SourceReport } from '@/components/quotation/quotation'
+import { typedTotal } from '@/components/goods/goods'
+import { emptyPeriod, type Period } from '@/components/period-sheet/period'
+import { translate } from '@/utils/i18n'
+import { firstText } from '@/utils/server/replies'
+import { todayYmd, ymd } from '@/utils/text/format'
+import { numberProblem, typedNumber } from '@/utils/text/typed-number'
+import { buildEditableItem, itemBody, type QuotationEditorRow } from './rows'
+
+export interface QuotationForm {
+  title: string
+  /** YYYY-MM-DD or ''. */
+  quotation_date: string
+  service_charge: string
+  /** The customer with the time of the service. */
+  period: Period
+  /** Those whose findings are among the rows, in the order in which they were chosen. */
+  reports: SourceReport[]
+  rows: QuotationEditorRow[]
+}
+
+const t = (key: string) => translate(`quotationCreateMobile.${key}`)
+export const reportId = (report: SourceReport): string =>
+  firstText(report, ['report_id', 'aggregate_report_id', 'id'])
+
+export function emptyForm(): QuotationForm {
+  const now = new Date()
+  const [year, month] = [now.getFullYear(), now.getMonth()]
+  return {
+    title: '',
+    quotation_date: todayYmd(),
+    service_charge: '',
+    period: {
+      ...emptyPeriod(),
+      from: ymd(new Date(year, month, 1)),
+      to: ymd(new Date(year, month + 1, 0)),
+    },
+    reports: [],
+    rows: [],
+  }
+}
+
+export const formOf = (quotation: Quotation): QuotationForm => ({
+  title: quotation.title ?? '',
+  quotation_date: quotation.quotation_date || todayYmd(),
+  service_charge: String(quotation.service_charge ?? ''),
+  period: {
+    from: quotation.period_start ?? '',
+    to: quotation.period_end ?? '',
+    choice: quotation.customer_id ?? '',
+    name: quotation.customer_name ?? '',
+  },
+  reports: (quotation.aggregate_reports ?? []).filter((report) => reportId(report)),
+  rows: (quotation.items ?? []).map(buildEditableItem),
+})
+
+/** NaN while something can't be read. */
+export const totalOf = ({ rows, service_charge }: QuotationForm): number =>
+  typedTotal(rows) + typedNumber(service_charge)
+
+/** '' when nothing does. */
+export function formProblem({ period, rows, service_charge }: QuotationForm): string {
+  if (!period.choice) return t('customerRequired')
+  if (!rows.length) return t('itemRequired')
+  if (rows.some((row) => row.source_report_id && !row.part_id)) return t('partRequired')
+  const unreadable = rows.flatMap((row, at) => {
+    const name = partName(row) || `${t('items')} ${at + 1}`
+    return [
+      numberProblem(row.quantity, `${name} · ${t('qty')}`),
+      numberProblem(row.unit_price, `${name} · ${t('unitPrice')}`),
+    ]
+  })
+  return [numberProblem(service_charge, t('serviceCharge')), ...unreadable].find(Boolean) ?? ''
+}
+
+export const quotationBody = (form: QuotationForm, findings: readonly ReportFinding[]) => ({
+  customer_id: form.period.choice,
+  customer_name: form.period.name || null,
+  title: form.title || null,
+  period_start: form.period.from || null,
+  period_end: form.period.to || null,
+  quotation_date: form.quotation_date || null,
+  service_charge: typedNumber(form.service_charge),
+  items: form.rows.map((row) => itemBody(row, orderOf(row, findings))),
+  aggregate_report_ids: form.reports.map(reportId),
+})
+export type QuotationPayload = ReturnType<typeof quotationBody>
+
+/** Whether the server's quotation says what was sent. */
+export function isSaved(quotation: Quotation, body: QuotationPayload): boolean {
+  const items = quotation.items ?? []
+  const texts = ['customer_id', 'title', 'period_start', 'period_end', 'quotation_date'] as const
+  return (
+    texts.every((field) => (quotation[field] || null) === (body[field] || null)) &&
+    Number(quotation.service_charge ?? 0) === body.service_charge &&
+    items.length === body.items.length &&
+    body.items.every((row, at) => {
+      const item = items[at]!
+      return (
+        (item.part_id || null) === row.part_id &&
+        Number(item.quantity) === row.quantity &&
+        Number(item.unit_price) === row.unit_price &&
+        getItemPhotoList(item, 'before').join() === row.before_images.join() &&
+        getItemPhotoList(item, 'after').join() === row.after_images.join()
+      )
+    })
+  )
+}

@@ -1,0 +1,75 @@
+/** Saves a quotation once, however often the network fails. */
+import { readPapers } from '@/components/paper-list/paper-list'
+import { idOf, type Quotation } from '@/components/quotation/quotation'
+import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
+import { apiRequest, getQuotation } from '@/utils/api'
+import { path, query } from '@/utils/server/address'
+import { isRefusal, statusOf } from '@/utils/server/failure'
+import { readRecord } from '@/utils/server/replies'
+import { isSaved, type QuotationPayload } from './form'
+
+const address = '/api/v1/quotations'
+
+/** Kept with the form: whoever comes back later makes no second one either. */
+export interface TriedQuotation extends Tried {
+  /** The new quotation that nobody has answered, and those that were there before it. */
+  created?: QuotationPayload
+  before?: string[]
+}
+
+const listed = async ({ customer_id }: QuotationPayload): Promise<Quotation[]> =>
+  readPapers<Quotation>(await apiRequest(address + query({ page: 1, page_size: 50, customer_id })), 1).rows
+
+const isAlike = (row: Quotation, body: QuotationPayload) =>
+  (['period_start', 'period_end', 'quotation_date'] as const).every(
+    (field) => (row[field] || null) === body[field],
+  ) && row.item_count === body.items.length
+
+export function useSaving(tried: TriedQuotation) {
+  const write = useSureWrite<string>(tried)
+
+  /** What the customer has now and hadn't before. */
+  async function findCreated(): Promise<string | undefined> {
+    const { created, before } = tried
+    if (!created || !before) return undefined
+    const rows = await listed(created)
+    const found = rows.find((row) => !before.includes(idOf(row)) && isAlike(row, created))
+    return found && idOf(found)
+  }
+
+  const update = (id: string, body: QuotationPayload): Promise<string> =>
+    write(
+      `update ${id}`,
+      async () => {
+        const reply = await apiRequest(path`/api/v1/quotations/${id}/full`, { method: 'PUT', data: body })
+        return idOf(readRecord(reply)) || id
+      },
+      async () => {
+        const quotation = readRecord<Quotation | null>(await getQuotation(id))
+        return quotation && isSaved(quotation, body) ? id : undefined
+      },
+    )
+
+  async function create(body: QuotationPayload): Promise<string> {
+    const made = await write.lookFor('create', findCreated)
+    // It has arrived after all, and what was changed since then goes into it.
+    if (made) return update(made, body)
+    tried.created = body
+    tried.before = undefined
+    return write(
+      'create',
+      async () => {
+        tried.before = await listed(body).then(
+          (rows) => rows.map(idOf),
+          (error: unknown) => {
+            if (isRefusal(statusOf(error))) return undefined
+            throw error
+          },
+        )
+        return idOf(readRecord(await apiRequest(address, { method: 'POST', data: body })))
+      },
+      findCreated,
+    )
+  }
+  return { create, update }
+}

@@ -1,0 +1,130 @@
+/** Writes a new quotation, or changes one. */
+import { computed, ref } from 'vue'
+import { readFindings } from '@/components/quotation/findings'
+import { idOf, type Quotation } from '@/components/quotation/quotation'
+import { useLoad } from '@/composables/reading/load'
+import { useBusy } from '@/composables/screen/busy'
+import { backOr } from '@/composables/screen/leave'
+import { useDraft } from '@/composables/writing/drafts'
+import { redirect, type Page } from '@/platform/pages'
+import { toast } from '@/platform/toast'
+import { getQuotation } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { failureText } from '@/utils/server/failure'
+import { readRecord } from '@/utils/server/replies'
+import { emptyForm, formOf, formProblem, quotationBody } from './form'
+import { useRowPhotos } from './row-photos'
+import { useSaving, type TriedQuotation } from './saving'
+import { useSourceReports } from './source-reports'
+
+/** After a success and after a failed start, in milliseconds. */
+const timeToRead = { saved: 600, failed: 400 }
+
+const t = (key: string) => translate(`quotationCreateMobile.${key}`)
+const log = (what: string, error: unknown) =>
+  writeLog('warn', 'pages/quotation-create', `[Quotation] ${what}:`, error)
+
+export const leave = () => backOr(() => redirect('quotation'))
+
+export function useWriting(page: Page, editing: string) {
+  const form = ref(emptyForm())
+  const content = () => JSON.stringify(form.value)
+  const begun = ref(content())
+  const isReady = ref(!editing)
+  const isDone = ref(false)
+  const isChanged = () => isReady.value && !isDone.value && content() !== begun.value
+
+  const tried = ref<TriedQuotation>({ unsure: {} })
+  const draft = useDraft({
+    type: 'quotation',
+    read: () => ({ form: form.value, tried: tried.value }),
+    show(kept) {
+      form.value = kept.form
+      Object.assign(tried.value, kept.tried)
+    },
+    isStarted: isChanged,
+  })
+
+  const reports = useSourceReports(form, editing)
+  const photos = useRowPhotos(() => form.value.rows)
+
+  /** Older items name their report, but not their work order. */
+  const origins = useLoad(async () => {
+    const ids = form.value.rows.flatMap((row) => (row.source_work_order_id ? [] : row.source_report_id || []))
+    const found = await Promise.all([...new Set(ids)].map((id) => readFindings(id).catch(() => [])))
+    return found.flat()
+  })
+
+  async function begin(): Promise<void> {
+    if (editing) {
+      try {
+        const quotation = readRecord<Quotation | null>(await getQuotation(editing))
+        if (!idOf(quotation)) throw new Error('')
+        form.value = formOf(quotation!)
+      } catch (error) {
+        log('load', error)
+        const texts = {
+          status: { 403: translate('quotationView.noPermission') },
+          server: true,
+          fallback: translate('quotationView.loadFailed'),
+        }
+        toast(failureText(error, texts)!)
+        page.later(timeToRead.failed, () => void leave())
+        return
+      }
+      begun.value = content()
+      isReady.value = true
+      void origins.load()
+    }
+    await draft.open(editing || 'new')
+  }
+  void begin()
+
+  const saving = useSaving(tried.value)
+  const { busy, run } = useBusy()
+
+  async function save(): Promise<boolean> {
+    await reports.settled()
+    const problem = formProblem(form.value) || (await photos.send())
+    if (problem) {
+      toast(problem)
+      return false
+    }
+    const body = quotationBody(form.value, origins.value.value ?? [])
+    let id: string
+    try {
+      const saved = editing ? saving.update(editing, body) : saving.create(body)
+      void draft.keep()
+      id = await saved
+    } catch (error) {
+      log('save', error)
+      const status = { 403: t(editing ? 'noPermissionUpdate' : 'noPermissionCreate') }
+      const fallback = t(editing ? 'updateFailed' : 'createFailed')
+      toast(failureText(error, { status, server: true, fallback })!)
+      return false
+    }
+    isDone.value = true
+    void draft.drop()
+    toast(t(editing ? 'updateSuccess' : 'createSuccess'), { icon: 'success' })
+    page.later(timeToRead.saved, () => void (id ? redirect('quotation-view', { id }) : leave()))
+    return true
+  }
+
+  return {
+    form,
+    isReady,
+    isChanged,
+    reports,
+    photos,
+    busy,
+    problem: computed(() => formProblem(form.value)),
+    /** The button stays busy until the screen goes. */
+    save: () => run(save, { hold: Boolean }),
+    async discard(): Promise<void> {
+      await draft.drop()
+      await leave()
+    },
+  }
+}
+export type Writing = ReturnType<typeof useWriting>

@@ -1,0 +1,163 @@
+/**
+ * Photos of the finished work, for a quotation that is agreed. Each change of a group waits for the one before it. Photos
+ * that the server doesn't have yet stay on this phone, marked, until they are sent or removed.
+ */
+import { ref } from 'vue'
+import { getItemPhotoList, joined } from '@/components/quotation/photos'
+import { itemId, type QuotationItem } from '@/components/quotation/quotation'
+import { useDraft } from '@/composables/writing/drafts'
+import { uploadAll } from '@/composables/writing/photos'
+import { useSureWrite } from '@/composables/writing/sure-write'
+import { toast } from '@/platform/toast'
+import type { LocalFile } from '@/types'
+import { updateQuotationItemAfterImages, uploadImage } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { failureText } from '@/utils/server/failure'
+import { readRecord, type Row } from '@/utils/server/replies'
+import type { ItemGroup } from './groups'
+import { log, readQuotation, type ShownQuotation } from './shown-quotation'
+
+interface Waiting {
+  group: string
+  photo: LocalFile
+  /** Once it is uploaded; the quotation doesn't name it yet. */
+  address?: string
+}
+
+const t = (key: string) => translate(`quotationView.${key}`)
+/** Its key changes when more is known about where it comes from. */
+const nameOf = ({ key, items }: ItemGroup) => itemId(items[0]!) || key
+
+export function useAfterPhotos(shown: ShownQuotation) {
+  const { id, quotation } = shown
+  const waiting = ref<Waiting[]>([])
+  const sending = ref<LocalFile[]>([])
+  const draft = useDraft({
+    type: 'quotation_photos',
+    typing: false,
+    read: () => ({ waiting: waiting.value }),
+    show: (kept) => (waiting.value = kept.waiting),
+    isStarted: () => waiting.value.length > 0,
+  })
+  if (id) void draft.open(id)
+
+  let last: Promise<unknown> = Promise.resolve()
+  const inTurn = (work: () => Promise<void>): Promise<void> => {
+    const done = last.then(work)
+    last = done.catch(() => {})
+    return done
+  }
+
+  const write = useSureWrite<string[]>()
+  const saveItem = (item: string, photos: string[]) =>
+    write(
+      JSON.stringify([item, photos]),
+      async () => {
+        const reply = readRecord<Row | null>(await updateQuotationItemAfterImages(id, item, photos))
+        return Array.isArray(reply?.after_images) ? (reply.after_images as string[]) : photos
+      },
+      async () => {
+        const found = (await readQuotation(id))?.items?.find((one) => itemId(one) === item)
+        return found && getItemPhotoList(found, 'after').join() === photos.join() ? photos : undefined
+      },
+    )
+
+  const current = (name: string) => shown.groups.value.find((group) => nameOf(group) === name)
+  function show(items: readonly QuotationItem[], photos: string[]) {
+    const ids = items.map(itemId)
+    const shownNow = quotation.value.value
+    if (!shownNow) return
+    const after = { after_photo_urls: photos, after_images: photos }
+    quotation.set({
+      ...shownNow,
+      items: shownNow.items?.map((one) => (ids.includes(itemId(one)) ? { ...one, ...after } : one)),
+    })
+  }
+  /** Every item of the group gets the same photos. */
+  async function save(group: ItemGroup, photos: string[]): Promise<void> {
+    for (const item of group.items) {
+      // One after another: what was saved before a failure stays.
+      // oxlint-disable-next-line no-await-in-loop
+      show([item], itemId(item) ? await saveItem(itemId(item), photos) : photos)
+    }
+  }
+
+  async function send(name: string): Promise<void> {
+    const own = waiting.value.filter((one) => one.group === name)
+    if (!own.length) return
+    sending.value = own.map(({ photo }) => photo)
+    let problem: unknown
+    try {
+      await uploadAll(
+        own.filter(({ address }) => !address).map(({ photo }) => photo),
+        uploadImage,
+        {
+          onDone: (file, address) => (own.find(({ photo }) => photo === file)!.address = address),
+          onFailed: (_, error) => (problem = error),
+        },
+      )
+      const isStill = (one: Waiting) => waiting.value.includes(one)
+      const arrived = own.filter((one) => one.address && isStill(one))
+      const group = current(name)
+      if (arrived.length && group) {
+        await save(
+          group,
+          joined(
+            group.photos.after,
+            arrived.map(({ address }) => address!),
+          ),
+        )
+        waiting.value = waiting.value.filter((one) => !arrived.includes(one))
+      }
+    } catch (error) {
+      log('photos', error)
+      problem = error
+    } finally {
+      sending.value = []
+      void draft.keep()
+    }
+    const count = waiting.value.filter((one) => own.includes(one)).length
+    if (!count) return toast(t('uploadSuccess'), { icon: 'success' })
+    const missing = translate('tasks.photosMissing', { count })
+    const reason = failureText(problem, { status: { 403: t('noPermission') }, server: true, fallback: '' })
+    toast([missing, reason].filter(Boolean).join(' · '))
+  }
+
+  return {
+    sending,
+    photosOf: (group: ItemGroup) =>
+      joined(
+        group.photos.after,
+        waiting.value.filter((one) => one.group === nameOf(group)).map(({ photo }) => photo),
+      ),
+    async add(group: ItemGroup, files: readonly LocalFile[]): Promise<void> {
+      const name = nameOf(group)
+      waiting.value = [...waiting.value, ...files.map((photo) => ({ group: name, photo }))]
+      void draft.keep()
+      await inTurn(() => send(name))
+    },
+    again: (group: ItemGroup) => inTurn(() => send(nameOf(group))),
+    async remove(group: ItemGroup, photo: string): Promise<void> {
+      if (waiting.value.some((one) => one.photo === photo)) {
+        waiting.value = waiting.value.filter((one) => one.photo !== photo)
+        void draft.keep()
+        return
+      }
+      await inTurn(async () => {
+        const now = current(nameOf(group))
+        if (!now) return
+        try {
+          await save(
+            now,
+            now.photos.after.filter((one) => one !== photo),
+          )
+          toast(t('photoRemoved'), { icon: 'success' })
+        } catch (error) {
+          log('photos', error)
+          const status = { 403: t('noPermission') }
+          toast(failureText(error, { status, server: true, fallback: t('uploadFailed') })!)
+        }
+      })
+    },
+  }
+}

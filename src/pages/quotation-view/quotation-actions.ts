@@ -1,0 +1,85 @@
+/** What can be done about the quotation that is shown, and by whom. */
+import { faFilePdf, faLock, faPen, faPaperPlane, faTrashCan } from '@fortawesome/free-solid-svg-icons'
+import { computed, ref } from 'vue'
+import type { FootAction } from '@/components/base/OutcomeFoot.vue'
+import { usePaperActions } from '@/components/paper-approval/paper-actions'
+import { backOr } from '@/composables/screen/leave'
+import { push, redirect, type Page } from '@/platform/pages'
+import { getCurrentLocale, translate } from '@/utils/i18n'
+import { can } from '@/utils/permissions'
+import { log, readQuotation, type ShownQuotation } from './shown-quotation'
+
+const t = (key: string) => translate(`quotationView.${key}`)
+/** After a deletion, in milliseconds. */
+const timeToRead = 600
+
+export const leave = () => backOr(() => redirect('quotation'))
+
+export function useQuotationActions(page: Page, shown: ShownQuotation) {
+  const { id, quotation, approval } = shown
+  const isDeleted = ref(false)
+  const isPending = computed(() => approval.status.value === 'pending')
+  // The server decides while nobody knows how the approval stands.
+  const isOpen = computed(
+    () => quotation.value.value?.status === 'draft' && !isPending.value && !isDeleted.value,
+  )
+  const actions = usePaperActions(
+    { type: 'quotation', resource: 'quotations', id },
+    {
+      page,
+      texts: 'quotationView',
+      title: () => quotation.value.value?.title ?? '',
+      read: () => readQuotation(id),
+      isInForce: ({ status }) => status !== 'draft',
+      inForce: 'submitApproved',
+      refused: { submit: 'noPermissionSubmit', delete: 'noPermissionDelete' },
+      renew: shown.renewAll,
+      failed: log,
+    },
+  )
+  async function remove() {
+    if (!(await actions.remove())) return
+    isDeleted.value = true
+    page.later(timeToRead, () => void leave())
+  }
+
+  const foot = computed(() => {
+    const list: FootAction[] = []
+    const offer = (right: string, action: FootAction) => can(`quotation:${right}`) && list.push(action)
+    const exporting = actions.exporting.value
+    if (isOpen.value) {
+      offer('submit', { kind: 'main', text: t('actionSubmit'), icon: faPaperPlane, run: actions.submit })
+      offer('create', {
+        kind: 'plain',
+        text: t('actionEdit'),
+        icon: faPen,
+        run: () => push('quotation-create', { id }),
+      })
+    }
+    offer('export', {
+      // What is under way is seen.
+      kind: list.length && !exporting ? 'more' : 'plain',
+      text: t('exportPdf'),
+      icon: faFilePdf,
+      busy: exporting,
+      busyText: t('exporting'),
+      disabled: isDeleted.value,
+      run: () => actions.exportPdf({ locale: getCurrentLocale() }),
+    })
+    if (isOpen.value) {
+      offer('delete', { kind: 'more', text: t('actionDelete'), icon: faTrashCan, danger: true, run: remove })
+    }
+    const outcome = isPending.value
+      ? { text: t('lockedByApproval'), tone: 'warning' as const, icon: faLock }
+      : null
+    return { actions: list, outcome }
+  })
+
+  return {
+    foot,
+    /** Photos of the finished work. */
+    mayAddPhotos: computed(
+      () => ['approved', 'used'].includes(quotation.value.value?.status ?? '') && can('quotation:update'),
+    ),
+  }
+}

@@ -1,0 +1,94 @@
+/** The quotation that the screen shows, and what is read beside it: each part fills in when it is there. */
+import { computed } from 'vue'
+import { usePaperApproval } from '@/components/paper-approval/paper-approval'
+import { readFindings } from '@/components/quotation/findings'
+import type { Quotation } from '@/components/quotation/quotation'
+import { useLoad } from '@/composables/reading/load'
+import { toast } from '@/platform/toast'
+import { getQuotation, getWorkOrderAttachments } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { failureText, isRefusal, orNull, statusOf } from '@/utils/server/failure'
+import { readList, readRecord } from '@/utils/server/replies'
+import { groupItems, withOrders, type PhotoSources } from './groups'
+
+const t = (key: string) => translate(`quotationView.${key}`)
+export const log = (what: string, error: unknown) =>
+  writeLog('warn', 'pages/quotation-view', `[Quotation] ${what}:`, error)
+
+/** Null: there is no such quotation. */
+export const readQuotation = async (id: string): Promise<Quotation | null> =>
+  id ? readRecord(await orNull(getQuotation(id))) : null
+
+/** Remembers what each id brought: a later failure takes no photo away. */
+function useEach<T>(ask: (id: string) => Promise<T[]>) {
+  const known = new Map<string, T[]>()
+  return async (ids: readonly (string | null | undefined)[]) => {
+    const wanted = [...new Set(ids)].flatMap((id) => id || [])
+    await Promise.all(
+      wanted.map(async (id) => {
+        try {
+          known.set(id, await ask(id))
+        } catch (error) {
+          log(id, error)
+          // Who isn't shown a report or an order doesn't see its photos either.
+          if (isRefusal(statusOf(error))) known.set(id, [])
+        }
+      }),
+    )
+    return {
+      found: new Map(wanted.map((id) => [id, known.get(id) ?? []])),
+      isWhole: wanted.every((id) => known.has(id)),
+    }
+  }
+}
+
+export function useShownQuotation(id: string) {
+  const quotation = useLoad(() => readQuotation(id), {
+    failed(error) {
+      log('quotation', error)
+      const status = { 403: t('noPermission') }
+      toast(failureText(error, { status, server: true, fallback: t('loadFailed') })!)
+    },
+  })
+  const approval = usePaperApproval({ type: 'quotation', resource: 'quotations', id })
+
+  const items = () => quotation.value.value?.items ?? []
+  const reports = useEach(readFindings)
+  const orders = useEach(async (order) =>
+    readList(await getWorkOrderAttachments(order), [
+      'attachments',
+      'items',
+      'data',
+      'data.attachments',
+      'data.items',
+    ]),
+  )
+  const sources = useLoad(async (): Promise<PhotoSources> => {
+    const reported = await reports(items().map((item) => item.source_report_id))
+    const findings = [...reported.found.values()].flat()
+    const filed = await orders(withOrders(items(), findings).map((item) => item.source_work_order_id))
+    return { findings, files: filed.found, isWhole: reported.isWhole && filed.isWhole }
+  })
+
+  async function read(how: 'load' | 'renew'): Promise<void> {
+    if (!(await quotation[how]())) return
+    void approval[how]()
+    void sources[how]()
+  }
+  return {
+    id,
+    quotation,
+    approval,
+    sources,
+    groups: computed(() => groupItems(items(), sources.value.value)),
+    failed: computed(
+      () => quotation.failed.value || approval.failed.value || sources.value.value?.isWhole === false,
+    ),
+    load: () => read('load'),
+    renew: () => read('renew'),
+    /** With the approval, as after a submission. */
+    renewAll: () => Promise.all([quotation.renew(), approval.renew()]),
+  }
+}
+export type ShownQuotation = ReturnType<typeof useShownQuotation>
