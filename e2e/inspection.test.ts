@@ -1,4 +1,13 @@
-import { choosePhoto, expect, signIn, test, untilKeptOffline, type Page } from './session'
+import {
+  choosePhoto,
+  expect,
+  otherPhone,
+  signIn,
+  test,
+  untilKeptOffline,
+  type Page,
+  type Server,
+} from './session'
 
 test.use({ serviceWorkers: 'allow' })
 
@@ -24,6 +33,35 @@ async function sign(page: Page) {
   await page.mouse.up()
   await page.getByRole('button', { name: '确认', exact: true }).tap()
   await expect(page.getByRole('button', { name: '重新签名' })).toBeVisible()
+}
+
+/** Nobody gets to these parts of the machine. */
+async function markParts(page: Page, ...parts: string[]) {
+  for (const part of parts) {
+    await page.getByRole('button', { name: '批量点检' }).tap()
+    const row = dialog(page).getByRole('listitem').filter({ hasText: part })
+    await row.getByRole('button', { name: '标记不可达' }).tap()
+    await dialog(page).getByRole('textbox').fill('防护罩无法打开')
+    await dialog(page).getByRole('button', { name: '确认' }).tap()
+    await expect(row.getByText('不可达：防护罩无法打开')).toBeVisible()
+    await dialog(page).getByRole('button', { name: '关闭' }).tap()
+  }
+}
+
+async function submitGroup(page: Page) {
+  await page.getByRole('button', { name: '整组提交(4/4)' }).tap()
+  await dialog(page).getByRole('button', { name: '确认' }).tap()
+  await expect(page.getByText('装备组提交成功（4/4）')).toBeVisible()
+}
+
+/** The machine's own order, as the server has it then. */
+async function submitted(server: Server) {
+  const { items: orders } = await server.read(
+    'work-orders?search=JC-01 立式加工中心 月度点检&include_hierarchy_children=true',
+  )
+  const { work_order_id } = orders.find((one: { is_completed?: boolean }) => one.is_completed)
+  const { items } = await server.read(`work-orders/${work_order_id}/checklist`)
+  return { work_order_id, items }
 }
 
 /** A second of the phone's time, which a busy machine stretches, and whatever it has begun to store by then. */
@@ -110,26 +148,57 @@ test('a group is filled in without a network, survives a closed app, and is subm
   await openGroup(again)
   await expect(again.getByText('12 / 12')).toBeVisible()
 
-  for (const part of ['主轴', '刀库', '液压系统']) {
-    await again.getByRole('button', { name: '批量点检' }).tap()
-    const row = dialog(again).getByRole('listitem').filter({ hasText: part })
-    await row.getByRole('button', { name: '标记不可达' }).tap()
-    await dialog(again).getByRole('textbox').fill('防护罩无法打开')
-    await dialog(again).getByRole('button', { name: '确认' }).tap()
-    await expect(row.getByText('不可达：防护罩无法打开')).toBeVisible()
-    await dialog(again).getByRole('button', { name: '关闭' }).tap()
-  }
-  await again.getByRole('button', { name: '整组提交(4/4)' }).tap()
-  await dialog(again).getByRole('button', { name: '确认' }).tap()
-  await expect(again.getByText('装备组提交成功（4/4）')).toBeVisible()
+  await markParts(again, '主轴', '刀库', '液压系统')
+  await submitGroup(again)
   await expect(item(again, '电机温度').locator('input')).toBeDisabled()
 
-  const { items: orders } = await server.read(
-    'work-orders?search=JC-01 立式加工中心 月度点检&include_hierarchy_children=true',
-  )
-  const { work_order_id } = orders.find((one: { is_completed?: boolean }) => one.is_completed)
-  const { items } = await server.read(`work-orders/${work_order_id}/checklist`)
+  const { work_order_id, items } = await submitted(server)
   expect(items.find((one: { title: string }) => one.title === '制动间隙').result_value).toBe('0.9')
   // One photo and one signature, each once.
   expect(await server.read(`work-orders/${work_order_id}/attachments`)).toHaveLength(2)
+})
+
+test('two phones and two tabs inspect one group, and no answer is lost or made up', async ({
+  page,
+  context,
+  browser,
+  server,
+}) => {
+  const [tab, other] = [await context.newPage(), await otherPhone(browser)]
+  await signIn(page)
+  await signIn(other, 'tech')
+  await tab.goto('/')
+  const all = [page, tab, other]
+  for (const each of all) await openGroup(each)
+  // The lists of the group are there before the network goes.
+  await Promise.all(all.map((each) => each.waitForLoadState('networkidle')))
+  await context.setOffline(true)
+  await other.context().setOffline(true)
+
+  const answers = [
+    ['电机温度', '60'],
+    ['制动间隙', '0.9'],
+    ['绝缘电阻', '1.5'],
+  ] as const
+  await item(other, '超载保护').getByRole('radio', { name: '需修复' }).tap()
+  for (const [at, [name, value]] of answers.entries()) {
+    await item(all[at]!, name).locator('input').fill(value)
+    await all[at]!.getByRole('button', { name: '本机构全部正常' }).tap()
+    await expect(all[at]!.getByText('仍需手动录入')).toBeVisible()
+  }
+  await markParts(page, '刀库')
+  await page.getByRole('button', { name: '批量点检' }).tap()
+  await dialog(page).getByRole('button', { name: '取消不可达' }).tap()
+  await expect(dialog(page).getByRole('button', { name: '标记不可达' })).toHaveCount(4)
+
+  await Promise.all([context.setOffline(false), other.context().setOffline(false)])
+  for (const [name, value] of answers) await expect(item(other, name).locator('input')).toHaveValue(value)
+  await item(other, '现场照片').getByRole('button', { name: '拍照' }).tap()
+  await choosePhoto(other)
+  await sign(other)
+  await markParts(other, '主轴', '刀库', '液压系统')
+  await submitGroup(other)
+  const { items } = await submitted(server)
+  const found = Object.fromEntries(items.map((one: Record<string, unknown>) => [one.title, one.result_value]))
+  expect(found).toMatchObject({ ...Object.fromEntries(answers), 超载保护: '需修复', 急停按钮: '正常' })
 })

@@ -1,7 +1,7 @@
 /** What every walk through the app begins with: a server of its own, a phone, and somebody who signs in. */
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
 import { join } from 'node:path'
-import { test as base, type Page } from '@playwright/test'
+import { test as base, type Browser, type Page } from '@playwright/test'
 import { createDemo } from '../demo/server'
 import { filmOf } from './camera'
 
@@ -110,6 +110,13 @@ export const test = base.extend<{ server: Server }, { gates: { http: Gate; socke
     await use(context)
   },
 })
+
+/** Another phone on the same server. It closes with the test. */
+export async function otherPhone(browser: Browser): Promise<Page> {
+  const context = await browser.newContext()
+  await context.addInitScript(tapSlowly)
+  return context.newPage()
+}
 
 /** Signs in through the form and waits for the home screen. */
 export async function signIn(page: Page, name = 'demo', address = '/') {

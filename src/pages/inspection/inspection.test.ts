@@ -150,6 +150,20 @@ describe('saving', () => {
     expect(await stored()).toEqual(['a', 'b', ''])
   })
 
+  it('sends what the phone has no room for', async () => {
+    const inspection = await open()
+    const refuse = vi.spyOn(OfflineStorage, 'changeDraft').mockRejectedValue(new Error('full'))
+    const full = vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
+      throw new Error('full')
+    })
+    inspection.state.items[0]!.result_value = 'a'
+    expect(await inspection.save()).toBe(false)
+    expect(await inspection.send()).toBe('sent')
+    expect(api.saveChecklistDraft.mock.lastCall![1].checklist[0].result_value).toBe('a')
+    refuse.mockRestore()
+    full.mockRestore()
+  })
+
   it('leaves nothing on the phone once the server has the order, also of a save under way', async () => {
     const inspection = await open()
     selectOption(inspection.state.items[0]!, '正常')
