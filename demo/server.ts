@@ -25,7 +25,8 @@ import { media, uploads } from './resources/files'
 import { findings } from './resources/findings'
 import { inspectionAids, knowledge } from './resources/inspection-aids'
 import { alerts, notifications } from './resources/notifications'
-import { customers, departments, training, users } from './resources/people'
+import { manual } from './resources/manual'
+import { customers, departments, users } from './resources/people'
 import { purchaseRequests } from './resources/purchase-requests'
 import { quotations } from './resources/quotations'
 import { recordOptions } from './resources/record-options'
@@ -36,6 +37,7 @@ import { siteChecks } from './resources/site-checks'
 import { materials, spareParts } from './resources/spare-parts'
 import { inventoryAlerts } from './resources/stock-alerts'
 import { equipmentInventories, partInventories } from './resources/stock-counts'
+import { training } from './resources/training'
 import { workOrderGroups, workOrders } from './resources/work-orders'
 import { workbench } from './resources/workbench'
 import { createWorld } from './world'
@@ -124,6 +126,7 @@ export function createDemo({
     .use(compress())
     .use('/api/*', failures.meet)
     .use('/media/*', failures.meet)
+    .use('/static/docs/*', failures.meet)
     .route('/api/v1', api)
     .route(
       '/api/pdf-rag',
@@ -131,6 +134,7 @@ export function createDemo({
     )
     .route('/media', media(world))
     .route('/static', media(world))
+    .route('/static/docs', manual())
     .post('/demo/fail', failures.add)
     .post('/demo/notify', async (ask) => {
       const { business_type, user = 'demo', tenant_id } = await readBody(ask)

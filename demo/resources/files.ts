@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import type { Context } from 'hono'
+import { readFile } from 'node:fs/promises'
 import { floorPlanPicture } from '../data/equipment-floor-plans'
 import { isPicture, pictures } from '../pictures'
 import { notFound, Refusal, type Env } from '../http'
@@ -32,6 +33,16 @@ export const media = (world: World) =>
       const name = ask.req.param('name')
       if (!Object.hasOwn(pictures, name)) throw notFound('图片')
       return ask.body(pictures[name]!, 200, { 'Content-Type': 'image/svg+xml' })
+    })
+    .get('/lessons/lifting.mp4', async (ask) => {
+      const film = await readFile(new URL('../files/lifting.mp4', import.meta.url))
+      // Browsers ask for parts of a film, some of them for nothing else.
+      const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(ask.req.header('Range') ?? '') ?? []
+      const headers = { 'Content-Type': 'video/mp4', 'Accept-Ranges': 'bytes' }
+      if (!from || Number(from) >= film.length) return ask.body(film, 200, headers)
+      const part = film.subarray(Number(from), to ? Number(to) + 1 : undefined)
+      const range = `bytes ${from}-${Number(from) + part.length - 1}/${film.length}`
+      return ask.body(part, 206, { ...headers, 'Content-Range': range })
     })
     .get('/floor-plans/:name', (ask) => {
       const picture = floorPlanPicture(ask.req.param('name'))

@@ -2,7 +2,6 @@ import { Hono } from 'hono'
 import { certificatesOf } from '../data/certificates'
 import { isOnDuty, type Department, type Person } from '../data/people'
 import { customersOf } from '../data/signatures'
-import { trainingRecords } from '../data/training'
 import { find, need, readBody, Refusal, textOf, type Env } from '../http'
 import type { World } from '../world'
 import type { Company } from '../data/records'
@@ -69,9 +68,3 @@ export const customers = () =>
       items: customersOf(ask.var.company),
     }),
   )
-
-export const training = () =>
-  new Hono<Env>().get('/records/my', (ask) => {
-    need(ask, 'training:record:my_view')
-    return ask.json({ items: trainingRecords(ask.var.person.user_id) })
-  })

@@ -1,25 +1,16 @@
 /** What the user's training records come to. */
-
-export interface TrainingRecord {
-  status?: string
-  expiry_date?: string | null
-}
-
-const soon = 2_592_000_000
+import { isExpired, isExpiringSoon, type TrainingRecord } from '@/records/training'
 
 /** A record counts once by its status, and once more by its date. */
 export function countTraining(records: readonly TrainingRecord[], now = Date.now()) {
-  const counts = { assigned: 0, in_progress: 0, expiring: 0, expired: 0 }
-  for (const { status = '', expiry_date: expiry } of records) {
-    if (status === 'assigned') counts.assigned++
-    else if (status === 'in_progress' || status === 'failed') counts.in_progress++
-
-    if (status === 'expired') counts.expired++
-    else if (expiry && status !== 'completed' && status !== 'archived') {
-      const time = new Date(expiry).getTime()
-      if (time < now) counts.expired++
-      else if (time <= now + soon) counts.expiring++
-    }
+  const count = (counts: (record: TrainingRecord) => boolean) => records.filter(counts).length
+  const assigned = count(({ status }) => status === 'assigned')
+  const in_progress = count(({ status }) => status === 'in_progress' || status === 'failed')
+  return {
+    assigned,
+    in_progress,
+    pending: assigned + in_progress,
+    expiring: count((record) => isExpiringSoon(record, now)),
+    expired: count((record) => isExpired(record, now)),
   }
-  return { ...counts, pending: counts.assigned + counts.in_progress }
 }

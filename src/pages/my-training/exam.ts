@@ -1,0 +1,197 @@
+/** An exam: an attempt with its questions and answers, until the server has graded it. */
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { askToDiscard, useUnsaved } from '@/composables/asking/unsaved'
+import { useBusy } from '@/composables/screen/busy'
+import { useTimer } from '@/composables/screen/timers'
+import { serverAhead } from '@/platform/server-clock'
+import { toast } from '@/platform/toast'
+import type { TrainingRecord } from '@/records/training'
+import type { Off } from '@/types'
+import { apiRequest } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { path } from '@/utils/server/address'
+import { failureText, mayHaveArrived, statusOf } from '@/utils/server/failure'
+import { firstText, readRecord } from '@/utils/server/replies'
+import { resolveTrainingLocale, t } from './texts'
+
+export interface QuizQuestion {
+  question_id: string
+  qtype?: string
+  question_type?: string
+  options?: ({ key: string } & Record<string, unknown>)[]
+}
+
+export interface QuizAttempt {
+  attempt_id: string
+  status?: string
+  expire_at?: string | null
+  questions?: QuizQuestion[]
+  is_passed?: boolean
+  score?: number
+  total_score?: number
+}
+
+export const getAttemptQuestionType = ({ qtype, question_type }: QuizQuestion): string =>
+  qtype || question_type || ''
+export function getAttemptQuestionTypeLabel(question: QuizQuestion): string {
+  const key = { multiple: 'typeMultiple', boolean: 'typeBoolean' }[getAttemptQuestionType(question)]
+  return t(`attempt.${key ?? 'typeSingle'}`)
+}
+export const getAttemptQuestionText = (question: QuizQuestion): string =>
+  firstText(question, ['stem', 'question_text', 'title', 'name'])
+export const getAttemptOptionText = (option: object): string =>
+  firstText(option, ['text', 'label', 'content', 'value'])
+
+/** Whole seconds until then, by the server's clock: a phone's own may be minutes off. */
+export const secondsLeft = (expireAt: string, now = Date.now() + (serverAhead() ?? 0)): number =>
+  Math.max(0, Math.floor((Date.parse(expireAt) - now) / 1000))
+
+export function formattedExamCountdown(seconds: number | null): string {
+  if (seconds === null) return ''
+  const whole = Math.max(0, seconds || 0)
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
+}
+
+/** What a tap on an option makes of the answer. */
+export function withAnswer(chosen: readonly string[], key: string, multiple: boolean): string[] {
+  if (!multiple) return [key]
+  return chosen.includes(key) ? chosen.filter((one) => one !== key) : [...chosen, key]
+}
+
+/** `changed` is called when the server may have graded an attempt. */
+export function useExam(changed: () => unknown) {
+  const currentAttempt = shallowRef<QuizAttempt>()
+  const attemptAnswers = ref<Record<string, string[]>>({})
+  const examCountdown = ref<number | null>(null)
+  /** The quiz and the language of the last start, for another try. */
+  let lastQuizContext = { quiz_id: '', locale: '' }
+
+  const isGraded = computed(() => currentAttempt.value?.status === 'graded')
+  const isUnsaved = () =>
+    Boolean(currentAttempt.value) &&
+    !isGraded.value &&
+    Object.values(attemptAnswers.value).some((keys) => keys.length)
+  useUnsaved(isUnsaved)
+
+  const timer = useTimer()
+  let stop: Off | undefined
+  function clearExamTimer(): void {
+    stop?.()
+    stop = undefined
+  }
+  function follow(expireAt: string): void {
+    examCountdown.value = secondsLeft(expireAt)
+    if (examCountdown.value !== 0) return
+    clearExamTimer()
+    void submitAttempt()
+  }
+
+  async function start(quiz_id: string, locale: string): Promise<void> {
+    const asked = ++starts
+    try {
+      const data = { quiz_id, locale }
+      const reply = await apiRequest('/api/v1/training/attempts/start', { method: 'POST', data })
+      // Whoever has left meanwhile isn't led back.
+      if (asked !== starts) return
+      const attempt = readRecord<QuizAttempt>(reply)
+      lastQuizContext = data
+      clearExamTimer()
+      attemptAnswers.value = {}
+      examCountdown.value = null
+      currentAttempt.value = attempt
+      const { expire_at } = attempt
+      if (expire_at) {
+        examCountdown.value = secondsLeft(expire_at)
+        stop = timer.every(1000, () => follow(expire_at))
+      }
+    } catch (error) {
+      toast(failureText(error, { server: true, fallback: t('attempt.startFail') })!)
+    }
+  }
+  let starts = 0
+  onScopeDispose(() => starts++)
+
+  const starting = useBusy()
+  /** The course whose exam is looked up. */
+  const startingCourse = ref('')
+  async function startAttemptForRecord({ course_id }: TrainingRecord): Promise<void> {
+    if (!course_id) return
+    await starting.run(async () => {
+      startingCourse.value = course_id
+      try {
+        const reply = await apiRequest(path`/api/v1/training/courses/${course_id}/quiz`)
+        const quiz = readRecord<{ quiz_id?: string; is_active?: boolean } | null>(reply)
+        if (quiz?.quiz_id && quiz.is_active !== false) await start(quiz.quiz_id, resolveTrainingLocale())
+        else toast(t('attempt.noQuiz'))
+      } catch (error) {
+        const status = { 404: t('attempt.noQuiz') }
+        toast(failureText(error, { status, server: true, fallback: t('attempt.startFail') })!)
+      } finally {
+        startingCourse.value = ''
+      }
+    })
+  }
+
+  const submitting = useBusy()
+  const submitAttempt = () =>
+    submitting.run(async () => {
+      const attempt = currentAttempt.value
+      if (!attempt || isGraded.value) return
+      const answers = (attempt.questions ?? []).map(({ question_id }) => ({
+        question_id,
+        chosen_keys: attemptAnswers.value[question_id] ?? [],
+      }))
+      try {
+        const reply = await apiRequest(path`/api/v1/training/attempts/${attempt.attempt_id}/submit`, {
+          method: 'POST',
+          data: { answers },
+        })
+        changed()
+        if (currentAttempt.value !== attempt) return
+        clearExamTimer()
+        examCountdown.value = null
+        currentAttempt.value = { questions: attempt.questions, ...readRecord<QuizAttempt>(reply) }
+      } catch (error) {
+        const isUnsure = mayHaveArrived(error) && statusOf(error) === undefined
+        if (mayHaveArrived(error)) changed()
+        const fallback = translate('common.loadFailed')
+        toast(isUnsure ? t('attempt.unsure') : failureText(error, { server: true, fallback })!, {
+          duration: isUnsure ? 4000 : undefined,
+        })
+      }
+    })
+
+  function leave(): void {
+    starts++
+    clearExamTimer()
+    currentAttempt.value = undefined
+    attemptAnswers.value = {}
+    examCountdown.value = null
+  }
+  const leaving = useBusy()
+
+  return {
+    currentAttempt,
+    isGraded,
+    examCountdown,
+    starting: starting.busy,
+    startingCourse,
+    submitting: submitting.busy,
+    startAttemptForRecord,
+    submitAttempt,
+    /** The result stays until the next attempt is there. */
+    restartAttempt: () => starting.run(() => start(lastQuizContext.quiz_id, lastQuizContext.locale)),
+    closeExam: () =>
+      leaving.run(async () => {
+        if (!isUnsaved() || (await askToDiscard())) leave()
+      }),
+    isOptionSelected: (question: string, key: string) =>
+      attemptAnswers.value[question]?.includes(key) ?? false,
+    toggleAnswer(question: string, key: string, multiple: boolean): void {
+      if (isGraded.value) return
+      attemptAnswers.value[question] = withAnswer(attemptAnswers.value[question] ?? [], key, multiple)
+    },
+  }
+}
+
+export type Exam = ReturnType<typeof useExam>

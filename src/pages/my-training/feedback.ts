@@ -1,0 +1,55 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { useBusy } from '@/composables/screen/busy'
+import { toast } from '@/platform/toast'
+import type { TrainingRecord } from '@/records/training'
+import { apiRequest } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { failureText } from '@/utils/server/failure'
+import { resolveTrainingLocale, t } from './texts'
+
+type Difficulty = 'easy' | 'moderate' | 'hard'
+
+export const difficultyOptions = (): { value: Difficulty; label: string }[] => [
+  { value: 'easy', label: t('feedback.diffEasy') },
+  { value: 'moderate', label: t('feedback.diffModerate') },
+  { value: 'hard', label: t('feedback.diffHard') },
+]
+
+const untouched = { rating: 5, helpfulness: 5, difficulty_feel: 'moderate' as Difficulty, suggestion: '' }
+
+export function useFeedback() {
+  const feedbackRecord = shallowRef<TrainingRecord>()
+  const feedbackForm = reactive({ course_id: '', ...untouched })
+  const { busy, run } = useBusy()
+  const closeFeedback = () => (feedbackRecord.value = undefined)
+
+  return {
+    feedbackRecord,
+    feedbackForm,
+    submitting: busy,
+    isChanged: computed(() =>
+      Object.entries(untouched).some(
+        ([name, value]) => feedbackForm[name as keyof typeof untouched] !== value,
+      ),
+    ),
+    openFeedback(record: TrainingRecord) {
+      Object.assign(feedbackForm, untouched, { course_id: record.course_id ?? '' })
+      feedbackRecord.value = record
+    },
+    closeFeedback,
+    submitFeedback: () =>
+      run(async () => {
+        if (!feedbackForm.course_id) return
+        const data = { ...feedbackForm, locale: resolveTrainingLocale() }
+        try {
+          await apiRequest('/api/v1/training/feedbacks', { method: 'POST', data })
+          toast(t('feedback.thankyou'), { icon: 'success' })
+          closeFeedback()
+        } catch (error) {
+          toast(failureText(error, { server: true, fallback: translate('common.loadFailed') })!)
+        }
+      }),
+  }
+}
+
+export type Feedback = ReturnType<typeof useFeedback>
