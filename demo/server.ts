@@ -32,6 +32,7 @@ import { quotations } from './resources/quotations'
 import { recordOptions } from './resources/record-options'
 import { reports } from './resources/reports'
 import { requireSession, session, signIn } from './resources/session'
+import { shiftSchedules } from './resources/shifts'
 import { serviceSignatures } from './resources/signatures'
 import { siteChecks } from './resources/site-checks'
 import { materials, spareParts } from './resources/spare-parts'
@@ -71,6 +72,7 @@ export function createDemo({
     .route('/notifications', notifications(world))
     .route('/sensor-alerts', alerts())
     .route('/training', training())
+    .route('/shift-schedules', shiftSchedules())
     .route('/workbench', workbench())
     .route('/', recordOptions())
     .route('/work-orders', assignments(world))

@@ -14,6 +14,8 @@ const technicianRights = [
   'sop:link:view',
   'service_signature:sign',
   'shift_schedule:my_view',
+  'shift_schedule:self_adjust_time',
+  'shift_handover:view',
   'training:record:my_view',
   'equipment_inventory:view',
   'spare_part_inventory:view',
@@ -33,8 +35,8 @@ const everyRight = [
   ...rights('purchase_request', 'update receive'),
   ...rights('quotation', 'view create update delete submit export'),
   ...rights('aggregate_report', 'view create delete submit recalc'),
-  ...rights('shift_handover', 'view manage'),
-  ...rights('shift_schedule', 'manage self_adjust_time'),
+  ...rights('shift_handover', 'manage'),
+  ...rights('shift_schedule', 'manage'),
 ]
 
 function rights(resource: string, actions: string) {

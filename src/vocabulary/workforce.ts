@@ -13,13 +13,16 @@ export const shiftStatus = vocabulary(
 )
 
 /** Colours of shifts whose template brings none. */
-export const shiftCategory = vocabulary({
-  day: { tone: 'info' },
-  evening: { tone: 'success' },
-  night: { tone: 'purple' },
-  overtime: { tone: 'warning' },
-  rest: { tone: 'rest' },
-})
+export const shiftCategory = vocabulary(
+  {
+    day: { tone: 'info' },
+    evening: { tone: 'success' },
+    night: { tone: 'purple' },
+    overtime: { tone: 'warning' },
+    rest: { tone: 'rest' },
+  },
+  { others: 'info' },
+)
 
 export const shiftAction = vocabulary({
   create: { key: 'shiftSchedule.mobile.actionCreate', tone: 'success' },

@@ -1,0 +1,110 @@
+/** The user sets when an own shift begins and ends. */
+import { shallowReactive, shallowRef } from 'vue'
+import { confirm } from '@/composables/asking/confirm'
+import { useBusyRows } from '@/composables/screen/busy'
+import { useSureWrite } from '@/composables/writing/sure-write'
+import { toast } from '@/platform/toast'
+import { writeLog } from '@/utils/log'
+import { MobileAuth } from '@/utils/mobile-auth'
+import { requirePermission } from '@/utils/permissions'
+import { path } from '@/utils/server/address'
+import { failureText } from '@/utils/server/failure'
+import { asText } from '@/utils/text/as-text'
+import { parseYmd, ymd } from '@/utils/text/format'
+import { clockOf, isLocked, readMonth, shiftDate, t, type Shifts, type ShiftSchedule } from './shifts'
+
+const two = (number: number) => String(number).padStart(2, '0')
+export const hours = Array.from({ length: 24 }, (_, hour) => two(hour))
+export const minutes = Array.from({ length: 12 }, (_, step) => two(step * 5))
+
+/** To the nearest five minutes, within the same hour. */
+export function roundedTime(time: string, otherwise = '08:00'): string {
+  const [hour, minute] = (/^\d\d:\d\d$/.test(time) ? time : otherwise).split(':')
+  return `${hour}:${two(Math.min(55, Math.round(Number(minute) / 5) * 5))}`
+}
+
+/** A shift that ends when it begins lasts a whole day. */
+export const endsNextDay = ({ start, end }: { start: string; end: string }): boolean => end <= start
+
+/** Null for a shift without a readable day. */
+export function adjustedTimes(shift: ShiftSchedule, times: { start: string; end: string }) {
+  const date = parseYmd(shift.schedule_date || shiftDate(shift))
+  if (!date) return null
+  const last = new Date(date.getFullYear(), date.getMonth(), date.getDate() + Number(endsNextDay(times)))
+  return {
+    start_datetime: `${ymd(date)}T${times.start}:00`,
+    end_datetime: `${ymd(last)}T${times.end}:00`,
+  }
+}
+
+export const tellLocked = () =>
+  confirm({ title: t('adjustTitle'), message: t('publishedLocked'), cancel: false })
+
+export interface Adjustment {
+  shift: ShiftSchedule
+  start: string
+  end: string
+}
+
+export function useAdjusting(shifts: Shifts) {
+  const open = shallowRef<Adjustment | null>(null)
+  const sending = useBusyRows()
+  const write = useSureWrite<true>()
+  const say = (text: string) => toast(text, { duration: 2500 })
+
+  async function send(own: Adjustment, id: string, times: NonNullable<ReturnType<typeof adjustedTimes>>) {
+    const isAdjusted = (now?: ShiftSchedule) =>
+      [now?.start_datetime, now?.end_datetime].every(
+        (time, at) => asText(time).replace(' ', 'T').slice(0, 16) === Object.values(times)[at]!.slice(0, 16),
+      )
+    try {
+      await write(
+        JSON.stringify([id, times]),
+        async () => {
+          await MobileAuth.put(path`/api/v1/shift-schedules/${id}`, times)
+          return true
+        },
+        async () => {
+          const month = await readMonth(shiftDate(own.shift).slice(0, 7))
+          return isAdjusted(month.find((shift) => shift.schedule_id === id)) || undefined
+        },
+      )
+    } catch (error) {
+      writeLog('error', 'pages/calendar', '[Calendar] shift not adjusted:', error)
+      const status = { 403: t('noAdjustPerm'), 409: t('conflict') }
+      say(failureText(error, { status, server: true, fallback: t('adjustFailed') })!)
+      return
+    }
+    say(t('adjustSuccess'))
+    // Another shift may be open by now.
+    if (open.value === own) open.value = null
+    shifts.change(id, times)
+    await shifts.renew()
+  }
+
+  return {
+    open,
+    isSending: () => sending.isBusy(open.value?.shift.schedule_id ?? ''),
+    start(shift: ShiftSchedule): void {
+      if (!requirePermission('shift_schedule:self_adjust_time', 'shiftSchedule.mobile.noAdjustPerm')) return
+      if (isLocked(shift)) {
+        void tellLocked()
+        return
+      }
+      const start = roundedTime(clockOf(shift.start_datetime))
+      const end = roundedTime(clockOf(shift.end_datetime), start)
+      open.value = shallowReactive({ shift, start, end })
+    },
+    close(): void {
+      open.value = null
+    },
+    async submit(): Promise<void> {
+      const own = open.value
+      if (!own) return
+      const times = adjustedTimes(own.shift, own)
+      const id = own.shift.schedule_id
+      if (id && times) await sending.run(id, () => send(own, id, times))
+      else say(t('adjustFailed'))
+    },
+  }
+}

@@ -1,0 +1,75 @@
+import { beforeAll, expect, it } from 'vitest'
+import { ensureTexts } from '@/utils/i18n'
+import { adjustedTimes, roundedTime } from './adjusting'
+import { monthsInSight, writtenDate } from './days'
+import { countByDay, dateOf } from './orders'
+import { clockOf, shiftColour, shiftTimes } from './shifts'
+
+beforeAll(() => ensureTexts())
+
+it('puts a record on the day that is written in it', () => {
+  const dates = ['2024-03-05T23:30:00Z', '2024.3.5', '2024/3/5 09:00', '2024-3-5', 'soon', '', null]
+  expect(dates.map(writtenDate)).toEqual(['2024-03-05', '2024-03-05', '2024-03-05', '', '', '', ''])
+  expect(dateOf({ work_order_id: '1', plan_date: 'soon', created_at: '2024-03-05' })).toBe('2024-03-05')
+})
+
+it('counts a group once on each of its days', () => {
+  const order = (work_order_id: string, plan_date: string, hierarchy_group_id?: string) => ({
+    work_order_id,
+    plan_date,
+    hierarchy_group_id,
+  })
+  const days = countByDay([
+    order('1', '2024-03-05'),
+    order('2', '2024-03-05'),
+    order('3', '2024-03-05', 'G'),
+    order('4', '2024-03-05', 'G'),
+    order('5', '2024-03-06', 'G'),
+  ])
+  expect([...days]).toEqual([
+    ['2024-03-05', 3],
+    ['2024-03-06', 1],
+  ])
+})
+
+it('knows the months whose shifts are in sight', () => {
+  expect(monthsInSight(new Date(2026, 0, 1), '2026-04-02')).toEqual([
+    '2026-01',
+    '2025-12',
+    '2026-02',
+    '2026-04',
+  ])
+})
+
+it('shows times as written, and those with a zone in the own one', () => {
+  const here = new Date('2026-03-05T08:00:00+08:00')
+  const own = `${String(here.getHours()).padStart(2, '0')}:${String(here.getMinutes()).padStart(2, '0')}`
+  expect(['2026-03-05 07:58:00', '2026-03-05T08:00:00+08:00', '', 'soon'].map(clockOf)).toEqual([
+    '07:58',
+    own,
+    '--:--',
+    '--:--',
+  ])
+  expect(shiftTimes({ end_datetime: '2026-03-05T08:00:00' })).toBe('-')
+  expect(shiftTimes({ start_datetime: '2026-03-05T08:00:00' })).toBe('08:00')
+  expect(shiftTimes({ start_datetime: '2026-03-31T22:00', end_datetime: '2026-04-01T06:00' })).toBe(
+    '22:00 - 次日 06:00',
+  )
+  expect(shiftColour({ status: 'LEAVE', template_color: 'teal' })).toBe('teal')
+})
+
+it('adjusts in steps of five minutes, over midnight and the end of the year', () => {
+  expect(['07:58', '07:03', '23:59', '--:--'].map((time) => roundedTime(time))).toEqual([
+    '07:55',
+    '07:05',
+    '23:55',
+    '08:00',
+  ])
+  const shift = { schedule_date: '2025-12-31' }
+  expect(adjustedTimes(shift, { start: '22:00', end: '06:00' })).toEqual({
+    start_datetime: '2025-12-31T22:00:00',
+    end_datetime: '2026-01-01T06:00:00',
+  })
+  expect(adjustedTimes(shift, { start: '08:00', end: '08:00' })?.end_datetime).toBe('2026-01-01T08:00:00')
+  expect(adjustedTimes({}, { start: '08:00', end: '16:00' })).toBeNull()
+})

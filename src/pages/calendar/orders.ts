@@ -1,0 +1,84 @@
+/** The user's work orders by their days. */
+import { computed } from 'vue'
+import { useLoad } from '@/composables/reading/load'
+import { toast } from '@/platform/toast'
+import { foldGroups, type FoldedOrder } from '@/records/fold-groups'
+import type { WorkOrder } from '@/types'
+import { getWorkOrders } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { MobileTenant } from '@/utils/mobile-tenant'
+import { can, requirePermission } from '@/utils/permissions'
+import { failureText } from '@/utils/server/failure'
+import { isRecord, readList } from '@/utils/server/replies'
+import { groupInOrder } from '@/utils/text/group-in-order'
+import { calendarCount } from '@/vocabulary/order-status'
+import { firstDate } from './days'
+
+const right = 'mobile:workorder:view'
+const dateFields = [
+  'plan_date',
+  'scheduled_start',
+  'scheduled_date',
+  'scheduledStart',
+  'scheduledDate',
+  'created_at',
+  'createdAt',
+]
+
+/** '' for an order that lies on no day. */
+export const dateOf = (order: WorkOrder): string => firstDate(dateFields.map((field) => order[field]))
+
+/** A group counts once on each day on which one of its orders lies. */
+export function countByDay(orders: readonly WorkOrder[]): Map<string, number> {
+  return new Map(groupInOrder(orders, dateOf).map(({ key, rows }) => [key, cardsOf(rows).length]))
+}
+
+export const cardsOf = (orders: readonly WorkOrder[]): FoldedOrder[] =>
+  foldGroups(orders, { status: calendarCount.read })
+
+const told = { duration: 2500 }
+
+export function useOrders() {
+  const orders = useLoad(
+    async () => {
+      const reply = await getWorkOrders({ page: 1, page_size: 200 })
+      return readList<WorkOrder>(isRecord(reply) ? reply : {})
+    },
+    {
+      kept: () => 'calendar',
+      failed(error) {
+        writeLog('error', 'pages/calendar', '[Calendar] orders not loaded:', error)
+        const words = failureText(error, { server: true, fallback: '' })
+        const failed = [translate('common.loadFailed'), words].filter(Boolean).join(': ')
+        toast(
+          failureText(error, { status: { 403: translate('common.noPermission') }, fallback: failed })!,
+          told,
+        )
+      },
+    },
+  )
+  const rows = computed(() => orders.value.value ?? [])
+  const days = computed(() => countByDay(rows.value))
+
+  return {
+    countOn: (date: string): number => days.value.get(date) ?? 0,
+    cardsOn: (date: string): FoldedOrder[] => cardsOf(rows.value.filter((order) => dateOf(order) === date)),
+    stateOn: () => ({
+      refused: !can(right),
+      known: orders.value.value !== undefined,
+      failed: orders.failed.value,
+      older: orders.older.value,
+    }),
+    failed: orders.failed,
+    async load(): Promise<void> {
+      if (!requirePermission(right, 'common.noPermission')) return orders.clear()
+      const found = await orders.load()
+      if (found?.length !== 0) return
+      toast(translate(MobileTenant.isValidTenant() ? 'calendar.noOrders' : 'calendar.noOrdersTenant'), told)
+    },
+    async renew(): Promise<void> {
+      if (can(right)) await orders.renew()
+    },
+  }
+}
