@@ -80,6 +80,9 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
   /** Its components are chosen by the brand: one without a brand can get it once. */
   const isLocked = ({ field_code }: FormField) =>
     !isNew && field_code === 'brand_type' && !isEmpty(attributesOf(loaded.value)[field_code])
+  /** Nobody has to name a brand to change something else. */
+  const isNeeded = ({ required, field_code }: FormField) =>
+    Boolean(required) && (isNew || field_code !== 'brand_type')
 
   // --- Loading
 
@@ -121,7 +124,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
     if (!form.name.trim()) return t('equipmentForm.nameRequired')
     if (!isComponent(loaded.value) && !form.category_id) return t('equipmentForm.categoryRequired')
     if (code.status.value === 'dup') return t('equipmentForm.codeDuplicated')
-    const missing = fields.value.filter((field) => field.required && !isLocked(field) && isEmpty(held(field)))
+    const missing = fields.value.filter((field) => isNeeded(field) && isEmpty(held(field)))
     if (missing.length) return naming(t('equipmentForm.extraRequired'), missing)
     const wrong = fields.value.filter((field) => isWrongNumber(field, held(field)))
     if (wrong.length) return naming(t('equipmentForm.numberInvalid'), wrong)
@@ -218,6 +221,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
     record: loaded,
     held,
     isLocked,
+    isNeeded,
     hold: (field: FormField, value: unknown) => (values[field.field_code] = value),
     chooseCategory(category: string) {
       form.category_id = category
