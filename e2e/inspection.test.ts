@@ -132,13 +132,21 @@ test('a group is filled in without a network, survives a closed app, and is subm
     ['制动间隙', '0.9'],
     ['绝缘电阻', '1.5'],
   ] as const) {
-    await item(page, name).locator('input').fill(value)
+    // Grey as it is, the button leads to the next item that is open.
+    await page.getByRole('button', { name: /^整组提交/ }).tap({ force: true })
+    await expect(page.getByText(`「${name}」`)).toBeVisible()
+    await expect(item(page, name).locator('input')).toBeFocused()
+    await page.keyboard.type(value)
   }
+  await page.getByRole('button', { name: '10 / 12' }).tap()
+  await expect(page.getByText('「现场照片」')).toBeVisible()
+  await expect(item(page, '现场照片')).toBeInViewport()
   await item(page, '现场照片').getByRole('button', { name: '拍照' }).tap()
   await choosePhoto(page)
   await expect(page.getByRole('button', { name: '照片 1' })).toBeVisible()
   await sign(page)
   await expect(page.getByText('12 / 12')).toBeVisible()
+  await secondOf(page)
   await page.close()
 
   const again = await context.newPage()

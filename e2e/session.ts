@@ -1,7 +1,7 @@
 /** What every walk through the app begins with: a server of its own, a phone, and somebody who signs in. */
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
 import { join } from 'node:path'
-import { test as base, type Browser, type Page } from '@playwright/test'
+import { test as base, expect, type Browser, type Page } from '@playwright/test'
 import { createDemo } from '../demo/server'
 import { filmOf } from './camera'
 
@@ -145,18 +145,22 @@ export async function choosePhoto(page: Page) {
 
 /** Resolves when a record on the phone has this text, as its name or within. Then it outlives a closed app. */
 export const untilStored = (page: Page, text: string) =>
-  page.waitForFunction(
-    (wanted) =>
-      new Promise((resolve) => {
-        const opening = indexedDB.open('kalvio')
-        opening.onsuccess = () => {
-          const all = opening.result.transaction('records').objectStore('records').getAll()
-          all.onsuccess = () => {
-            opening.result.close()
-            resolve(all.result.some((record) => record.id === wanted || record.text.includes(wanted)))
-          }
-        }
-      }),
-    text,
-    { polling: 100 },
-  )
+  // `waitForFunction` takes the promise itself for a yes.
+  expect
+    .poll(() =>
+      page.evaluate(
+        (wanted) =>
+          new Promise<boolean>((resolve) => {
+            const opening = indexedDB.open('kalvio')
+            opening.onsuccess = () => {
+              const all = opening.result.transaction('records').objectStore('records').getAll()
+              all.onsuccess = () => {
+                opening.result.close()
+                resolve(all.result.some((record) => record.id === wanted || record.text.includes(wanted)))
+              }
+            }
+          }),
+        text,
+      ),
+    )
+    .toBe(true)

@@ -13,7 +13,7 @@ export function handedIn({ drafts }: Company, order: WorkOrder): Body[] {
 }
 
 /** Which part of the equipment a category of checks is about; structure and surroundings are about all of it. */
-const componentAt: Record<string, number> = { B: 0, B10: 0, C: 0, D: -1 }
+const componentAt: Record<string, number> = { B: 0, B2: 1, B10: 0, C: 0, D: -1 }
 
 function placeOf({ equipment }: Company, order: WorkOrder, item?: CheckItem) {
   const target = equipment.find((one) => one.equipment_id === order.equipment_id)
@@ -23,7 +23,8 @@ function placeOf({ equipment }: Company, order: WorkOrder, item?: CheckItem) {
     root = equipment.find((one) => one.equipment_id === above)
   }
   const parts = equipment.filter((one) => target && one.parent_equipment_id === target.equipment_id)
-  const component = target === root ? parts.at(componentAt[item?.category_code ?? ''] ?? NaN) : target
+  const at = componentAt[item?.category_code ?? '']
+  const component = target !== root ? target : at === undefined ? undefined : parts.at(at)
   return {
     equipment_id: order.equipment_id,
     equipment_name: order.equipment_name,

@@ -12,23 +12,13 @@ import {
   getQuotation,
 } from '@/utils/api'
 import { writeLog } from '@/utils/log'
-import { statusOf } from '@/utils/server/failure'
+import { orNull, statusOf } from '@/utils/server/failure'
 import { readList, readRecord } from '@/utils/server/replies'
 import { loose } from '@/vocabulary/word'
 import { readGroupOrders, type GroupOrder } from './group'
 import type { Quotation, Report } from './business'
 
 const warn = (what: string) => (error: unknown) => writeLog('warn', 'pages/approval-detail', what, error)
-
-/** Undefined stands for what isn't there, here and on the server alike: nobody may take it for "not known". */
-const orNull = async <T>(asked: Promise<T | null>): Promise<T | null> => {
-  try {
-    return (await asked) || null
-  } catch (error) {
-    if (statusOf(error) === 404) return null
-    throw error
-  }
-}
 
 export function useRecord(id: string) {
   /** Null: there is no such approval. */

@@ -66,14 +66,16 @@ export function useAlerts() {
   const write = useSureWrite<LinkedRequest | null>()
   /** What became of an alert whose write nobody answered. */
   const find = async (id: string) => (await readAlerts('all')).find((alert) => alert.id === id)
-  /** Asks first. The question stays for another try when the server refuses. */
-  async function ask(what: 'resolve' | 'createPr', act: () => Promise<void>): Promise<void> {
+  /** Asks first. The question stays for another try when the server refuses. Undefined when the user declined. */
+  async function ask<T>(what: 'resolve' | 'createPr', act: () => Promise<T>): Promise<T | undefined> {
+    let result: T | undefined
     await confirm({
       title: t(`card.${what}`),
       message: t(what === 'resolve' ? 'confirmResolve' : 'confirmCreatePr'),
       async run() {
         try {
-          await act()
+          result = await act()
+          toast(t(`${what}Success`), { duration: 2500 })
           return true
         } catch (error) {
           log('error', what, error)
@@ -82,6 +84,7 @@ export function useAlerts() {
         }
       },
     })
+    return result
   }
 
   return {
@@ -108,14 +111,12 @@ export function useAlerts() {
           },
           async () => ((await find(id))?.status === 'resolved' ? null : undefined),
         )
-        toast(t('resolveSuccess'), { duration: 2500 })
         confirmed.change(list, id, { status: 'resolved' })
         void list.renew()
       }),
     async buy({ id }: StockAlert): Promise<void> {
-      let request: LinkedRequest | null = null
-      await ask('createPr', async () => {
-        request = await write(
+      const request = await ask('createPr', async () => {
+        const made = await write(
           `buy ${id}`,
           async () => {
             const reply = await apiRequest(path`/api/v1/inventory/alerts/${id}/create-pr`, { method: 'POST' })
@@ -123,12 +124,11 @@ export function useAlerts() {
           },
           async () => (await find(id))?.request ?? undefined,
         )
-        toast(t('createPrSuccess'), { duration: 2500 })
-        confirmed.change(list, id, { request })
-        if (!request?.id) void list.renew()
+        confirmed.change(list, id, { request: made })
+        return made
       })
-      const made = request as LinkedRequest | null
-      if (made?.id) await openRequest(made.id)
+      if (request?.id) await openRequest(request.id)
+      else if (request) void list.renew()
     },
   }
 }

@@ -12,7 +12,8 @@ import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { OfflineStorage } from '@/utils/offline-storage'
 import type { SyncResult } from '@/utils/offline/sync'
-import { firstText, readList } from '@/utils/server/replies'
+import { firstOf, firstText, readList } from '@/utils/server/replies'
+import { isReadOnly } from '@/vocabulary/order-status'
 import { withoutSymbol } from '@/utils/text/without-symbol'
 
 const shownLines = 3
@@ -46,7 +47,8 @@ export const describeWaiting = (entry: OfflineRequest): string =>
   describeRequest(entry) + (entry.retryCount && entry.error ? ` · ${entry.error}` : '')
 
 /** They come back by themselves in their forms: there is nothing to look for. */
-const comesBack = ({ type }: OfflineDraft) => ['cost', 'close', 'rating', 'equipment'].includes(type)
+const comesBack = ({ type }: OfflineDraft) =>
+  ['cost', 'close', 'rating', 'equipment', 'report'].includes(type)
 const readDrafts = async () => (await OfflineStorage.getUnsyncedDrafts()).filter((draft) => !comesBack(draft))
 
 const isReport = ({ id }: Pick<OfflineDraft, 'id'>) => id.startsWith('repair_')
@@ -88,9 +90,17 @@ function listed<T>(entries: readonly T[], describe: (entry: T) => string): Waiti
   return { total: entries.length, lines, more: entries.length - lines.length }
 }
 
-/** A write that the server won't take, and why. */
+/** An inspection that a colleague has submitted meanwhile: what was entered here has never got into it. */
+const isTooLate = ({ type, data }: OfflineDraft) =>
+  type === 'inspection' &&
+  (firstOf(data, ['workOrder.is_completed'], 'present') === true ||
+    isReadOnly(firstText(data, ['workOrder.status'])))
+
+/** What the server won't take, and why. */
 export interface RefusedLine {
   id: string
+  /** A draft can't be sent again. */
+  isDraft?: boolean
   line: string
   reason: string
 }
@@ -108,16 +118,26 @@ async function readDetails(): Promise<OfflineDetails> {
   try {
     const requests = await OfflineStorage.getPendingRequests()
     const refused = await OfflineStorage.getFailedRequests()
-    const drafts = await readDrafts()
+    const kept = await readDrafts()
+    const drafts = kept.filter((draft) => !isTooLate(draft))
+    const late = kept.filter(isTooLate).map((draft) => ({
+      id: draft.id,
+      isDraft: true,
+      line: describeDraft(draft),
+      reason: t('profile.draftTooLate'),
+    }))
     const place = placeOf(drafts)
     const tip = requests.length ? place.waitingTip : drafts.length ? place.tip : ''
     return {
       requests: listed(requests, describeWaiting),
-      refused: refused.map((entry) => ({
-        id: entry.id,
-        line: describeRequest(entry),
-        reason: entry.error ?? '',
-      })),
+      refused: [
+        ...refused.map((entry) => ({
+          id: entry.id,
+          line: describeRequest(entry),
+          reason: entry.error ?? '',
+        })),
+        ...late,
+      ],
       drafts: listed(drafts, describeDraft),
       draftsAt: place.tab,
       tip: tip && withoutSymbol(t(`profile.${tip}`)),
@@ -214,11 +234,11 @@ export function useOfflineData() {
     },
     sendAgain: (id: string) => sync(() => OfflineStorage.sendAgain(id, MobileAuth)),
 
-    async remove({ id, line }: RefusedLine): Promise<void> {
+    async remove({ id, line, isDraft }: RefusedLine): Promise<void> {
       const title = t('profile.removeRefused')
       const answer = await confirm({ title, message: line, ok: t('common.delete'), danger: true })
       if (answer === false) return
-      await OfflineStorage.removeRequest(id)
+      await (isDraft ? OfflineStorage.deleteDraft(id) : OfflineStorage.removeRequest(id))
       await renew()
     },
   }

@@ -132,7 +132,10 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
         request.request_id,
       ),
     /** Its user has thrown it away. */
-    discard: () => void draft.drop(),
+    discard() {
+      begun.value = content()
+      void draft.drop()
+    },
     addLine: () => void form.value.items.push(emptyLine()),
     removeLine(line: FormLine) {
       if (form.value.items.length > 1) form.value.items = form.value.items.filter((one) => one !== line)

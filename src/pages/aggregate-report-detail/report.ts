@@ -1,0 +1,124 @@
+/** What a report holds, and how its findings and inspections are put together. */
+import { groupInOrder } from '@/utils/text/group-in-order'
+import { asWritten } from '@/utils/text/format'
+import { firstText } from '@/utils/server/replies'
+
+export interface ReportLine {
+  source_work_order_id?: string
+  source_bill_code?: string
+  item_id?: string
+  equipment_id?: string
+  equipment_name?: string
+  hierarchy_group_id?: string | null
+  hierarchy_root_equipment_id?: string | null
+  inspection_date?: string
+  pass_count?: unknown
+  fail_count?: unknown
+  abnormal_count?: unknown
+}
+
+export interface Report {
+  report_id?: string
+  report_code?: string
+  title?: string
+  status?: string
+  is_stale?: boolean
+  customer_id?: string | null
+  customer_name?: string | null
+  period_start?: string
+  period_end?: string
+  report_type?: string
+  notes?: string | null
+  summary_json?: {
+    health_score?: number | null
+    pass_rate?: number | null
+    total_abnormal?: number
+    total_pass?: number
+    total_fail?: number
+    source_count?: number
+    top_abnormal?: { category?: string; count?: number }[]
+  } | null
+  items?: ReportLine[]
+}
+
+/** A result of an inspection: something is worn, or has to be replaced. */
+export interface Finding {
+  result_id?: string
+  verdict?: string
+  item_code?: string
+  item_title?: string
+  item_title_i18n?: unknown
+  category_code?: string
+  category_name?: string
+  value?: unknown
+  equipment_group_id?: string
+  equipment_group_name?: string
+  equipment_id?: string
+  equipment_name?: string
+  component_equipment_name?: string
+  photos?: unknown
+}
+
+/** By the equipment as a whole, else by whatever names the place. */
+export const groupFindings = (findings: readonly Finding[]) =>
+  groupInOrder(findings, (finding) =>
+    firstText(finding, ['equipment_group_id', 'equipment_group_name', 'equipment_id', 'equipment_name']),
+  ).map(({ key, leader, rows }) => {
+    const name = leader.equipment_group_name || leader.equipment_name || '-'
+    /** The part that it is about, where that isn't the whole. */
+    const partOf = ({ component_equipment_name: part }: Finding) => (part && part !== name ? part : '')
+    return { key, name, findings: rows.map((finding) => ({ ...finding, part: partOf(finding) })) }
+  })
+
+const sum = (lines: readonly ReportLine[], field: 'pass_count' | 'fail_count' | 'abnormal_count') =>
+  lines.reduce((total, line) => total + (Number(line[field]) || 0), 0)
+
+/** "2026-03-02 ~ 2026-03-09"; the days as written, whatever their zone. */
+function daysOf(lines: readonly ReportLine[]): string {
+  const days = lines.flatMap((line) => asWritten(line.inspection_date, 10) || []).sort()
+  return [...new Set([days[0], days.at(-1)])].filter(Boolean).join(' ~ ')
+}
+
+export interface Inspections {
+  key: string
+  name: string
+  /** Set for orders that were done together. */
+  group: string
+  lines: number
+  orders: string[]
+  days: string
+  pass: number
+  fail: number
+  abnormal: number
+}
+
+/** A row for each group of orders, else for each equipment; a line that names neither stands alone. */
+export const groupInspections = (lines: readonly ReportLine[]): Inspections[] =>
+  groupInOrder(
+    lines.map((line, position) => ({ line, position })),
+    ({ line, position }) => {
+      if (line.hierarchy_group_id) return `G:${line.hierarchy_group_id}`
+      return line.equipment_id ? `E:${line.equipment_id}` : `S:${position}`
+    },
+    ({ line }) =>
+      Boolean(line.equipment_id && line.equipment_name) &&
+      line.equipment_id === line.hierarchy_root_equipment_id,
+  ).map(({ key, leader, rows }) => {
+    const own = rows.map(({ line }) => line)
+    const group = own[0]!.hierarchy_group_id ?? ''
+    const named = group ? leader.line : own[0]!
+    return {
+      key,
+      name:
+        named.equipment_name ||
+        (!group && (named.equipment_id || named.source_bill_code || named.source_work_order_id)) ||
+        '-',
+      group,
+      lines: own.length,
+      orders: own.flatMap(({ source_work_order_id: id }) => id || []),
+      days: daysOf(own),
+      pass: sum(own, 'pass_count'),
+      fail: sum(own, 'fail_count'),
+      abnormal: sum(own, 'abnormal_count'),
+    }
+  })
