@@ -27,7 +27,8 @@ const offlineStart = VitePWA({
   },
   workbox: {
     globPatterns: ['**/*'],
-    globIgnores: ['**/*.map'],
+    // The pages for developers are none of the app's.
+    globIgnores: ['**/*.map', 'static/**'],
     maximumFileSizeToCacheInBytes: 5_000_000,
     clientsClaim: true,
     // The server's own pages and files stay the server's.
@@ -76,7 +77,7 @@ export default defineConfig({
   plugins: [vue(), iconsByFile, compiledWhileLoading, offlineStart],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   build: { target: 'es2022', chunkSizeWarningLimit: 900 },
-  server: { port: 5173 },
+  server: { port: 5173, proxy: { '/api': 'http://localhost:8000' } },
   test: {
     environment: 'happy-dom',
     include: ['src/**/*.test.ts', 'demo/**/*.test.ts'],
