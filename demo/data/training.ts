@@ -90,7 +90,7 @@ const lessonsByCourse: Record<string, Omit<Lesson, 'lesson_id' | 'course_id'>[]>
       title: '上锁挂牌规程',
       content_type: 'pdf',
       media_url: '/api/v1/documents/lock-out.pdf',
-      min_dwell_seconds: 10,
+      min_dwell_seconds: 5,
     },
     { title: '法规原文', content_type: 'external', media_url: 'https://example.com/rules' },
   ],

@@ -194,10 +194,11 @@ function createProgress() {
     },
     readCourse,
     send: ({ lesson_id }: TrainingLesson) => send(lesson_id),
-    /** What was left over from lessons without a network. */
-    async sendRest(): Promise<void> {
+    /** All that the server hasn't heard of. Answers whether it has heard of some now. */
+    async sendRest(): Promise<boolean> {
       await restored
-      await Promise.all(news().map(([id]) => send(id)))
+      const logs = await Promise.all(news().map(([id]) => send(id)))
+      return logs.some(Boolean)
     },
     keep,
   }

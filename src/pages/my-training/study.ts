@@ -5,6 +5,7 @@ import { useLoad } from '@/composables/reading/load'
 import { useBusy } from '@/composables/screen/busy'
 import { useTimer } from '@/composables/screen/timers'
 import { usePage } from '@/platform/pages'
+import { system } from '@/platform/system'
 import { toast } from '@/platform/toast'
 import type { TrainingRecord } from '@/records/training'
 import type { Off } from '@/types'
@@ -35,7 +36,8 @@ export interface StudyCourse {
   name: string
 }
 
-export function useStudy(closed: () => unknown) {
+/** `counted` is called when the server has heard of a lesson's last seconds: that may have changed the records. */
+export function useStudy(counted: () => unknown) {
   const studyCourse = shallowRef<StudyCourse>()
   const courseId = () => studyCourse.value?.course_id ?? ''
   const progress = shallowRef(studyProgress())
@@ -75,6 +77,7 @@ export function useStudy(closed: () => unknown) {
   let lastTick = 0
   /** Its own material is open in front of it: the time goes on, though the browser may stop the ticks. */
   let isAtMaterial = false
+  let materialOpenedAt = -Infinity
 
   function count(): void {
     const now = performance.now()
@@ -92,7 +95,6 @@ export function useStudy(closed: () => unknown) {
     stop?.()
     lastTick = performance.now()
     opened.value = 0
-    isAtMaterial = false
     stop = timer.every(1000, count)
   }
   function stopTimer(): void {
@@ -107,6 +109,7 @@ export function useStudy(closed: () => unknown) {
   })
   page.onHide(() => {
     count()
+    isAtMaterial = performance.now() - materialOpenedAt < 5000
     void progress.value.keep()
   })
 
@@ -115,8 +118,7 @@ export function useStudy(closed: () => unknown) {
   /** What was counted of the lesson before goes out by itself: nobody waits for it. */
   function selectStudyLesson(lesson: TrainingLesson): void {
     count()
-    const before = studyCurrent.value
-    if (before && before !== lesson) void progress.value.send(before)
+    void progress.value.sendRest()
     currentId.value = lesson.lesson_id
     startTimer()
     if (articleId()) void article.load()
@@ -136,6 +138,8 @@ export function useStudy(closed: () => unknown) {
       // The first log of each lesson tells the same.
     })
     void lessons.load()
+    const first = lessons.value.value?.[0]
+    if (first) selectStudyLesson(first)
   }
 
   function closeStudy(): void {
@@ -144,13 +148,18 @@ export function useStudy(closed: () => unknown) {
     studyCourse.value = undefined
     const sent = last ? progress.value.send(last) : Promise.resolve()
     currentId.value = ''
-    void sent.finally(closed)
+    void sent.finally(counted)
   }
   onScopeDispose(() => {
     if (!studyCourse.value) return
     stopTimer()
     if (studyCurrent.value) void progress.value.send(studyCurrent.value)
   })
+
+  /** What was studied without a network. */
+  const sendRest = async () => (await studyProgress().sendRest()) && counted()
+  void sendRest()
+  onScopeDispose(system.onNetwork((online) => online && void sendRest()))
 
   const metrics = computed(() => studyCurrent.value && progress.value.of(studyCurrent.value))
   const isReady = computed(
@@ -168,13 +177,13 @@ export function useStudy(closed: () => unknown) {
     count()
     if (!isReady.value) return tellMissing()
     const result = await within(patience, progress.value.send(lesson)).catch(() => undefined)
-    if (studyCurrent.value !== lesson) return
+    if (currentId.value !== lesson.lesson_id) return
     if (!result) return toast(t('lesson.notSent'))
     if (!result.completed) return tellMissing()
     toast(t('lesson.completedTip'), { icon: 'success' })
     const list = lessons.value.value!
     const next = list
-      .slice(list.indexOf(lesson) + 1)
+      .slice(list.findIndex(({ lesson_id }) => lesson_id === currentId.value) + 1)
       .find((one) => !progress.value.known.get(one.lesson_id)?.completed)
     if (next) selectStudyLesson(next)
   }
@@ -182,8 +191,7 @@ export function useStudy(closed: () => unknown) {
   async function openLessonMedia(): Promise<void> {
     const { media_url = '', title, content_type } = studyCurrent.value!
     if (!media_url) return toast(t('lesson.noMediaUrl'))
-    count()
-    isAtMaterial = true
+    materialOpenedAt = performance.now()
     await openSource(
       readDocument({ source_type: content_type === 'pdf' ? 'pdf' : '', title, url: media_url }),
     )
@@ -216,7 +224,6 @@ export function useStudy(closed: () => unknown) {
       const video = Math.min(100, Math.round((currentTime / duration) * 100))
       progress.value.add(studyCurrent.value, { video })
     },
-    sendRest: () => studyProgress().sendRest(),
   }
 }
 
