@@ -209,6 +209,8 @@ describe('sending', () => {
     Object.assign(colleague.state.items[0]!, { result_value: 'corrected', remark: '', notes: '' })
     await colleague.send()
 
+    expect(await colleague.send()).toBe('same')
+
     mine.state.items[1]!.result_value = 'mine again'
     await nextTick()
     await mine.send()

@@ -219,7 +219,8 @@ export function useInspectionCore(): InspectionCore {
         (error: unknown) => meetRefusal(id, owner, error),
       )
       // What the phone had no room for, and what didn't arrive either, has been told.
-      if (isKept || (await sending.catch(() => null)) === 'sent') await tellSaved(sending, silent)
+      const isThere = (sent: Sending | null) => sent === 'sent' || sent === 'same'
+      if (isKept || isThere(await sending.catch(() => null))) await tellSaved(sending, silent)
     },
 
     find: (id) => opened.get(id),

@@ -47,8 +47,8 @@ export const askServerDraft = (id: string): Promise<ServerDraft | null> =>
     throw error
   })
 
-/** 'waiting': pictures are still on this phone. */
-export type Sending = 'sent' | 'waiting' | 'nothing'
+/** 'same': the server had all of it already. 'waiting': pictures are still on this phone. */
+export type Sending = 'sent' | 'same' | 'waiting' | 'nothing'
 
 export const photosWait = 'pending photos not uploaded'
 
@@ -88,10 +88,10 @@ export async function sendDraft(order: Draftable): Promise<Sending> {
   const server = await askServerDraft(id)
   if (server) order.merge({ ...server, synced: true })
   const stored = await order.store()
+  // A draft whose reply got lost has arrived all the same.
+  const isNews = lacksAnswers(server, stored.draft.checklist)
   try {
-    // A draft whose reply got lost has arrived all the same.
-    if (lacksAnswers(server, stored.draft.checklist))
-      await saveChecklistDraft(id, buildServerDraftPayload(stored.draft))
+    if (isNews) await saveChecklistDraft(id, buildServerDraftPayload(stored.draft))
   } catch (error) {
     await noteSent(id, owner, stored, error instanceof Error ? error.message : String(error))
     throw error
@@ -100,5 +100,5 @@ export async function sendDraft(order: Draftable): Promise<Sending> {
   // Refused ones, now or before, and those that were taken meanwhile: they are on this phone alone.
   const waits = hasLocalPictures(order.items)
   await noteSent(id, owner, stored, waits ? photosWait : undefined)
-  return waits ? 'waiting' : 'sent'
+  return waits ? 'waiting' : isNews ? 'sent' : 'same'
 }

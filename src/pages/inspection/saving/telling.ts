@@ -22,7 +22,7 @@ export async function tellSaved(sending: Promise<Sending> | null, silent: boolea
   let word = 'draftSavedOffline'
   let reason = ''
   try {
-    if (sending) word = (await sending) === 'sent' ? 'draftSavedAndSynced' : 'draftSavedLocal'
+    if (sending) word = ['sent', 'same'].includes(await sending) ? 'draftSavedAndSynced' : 'draftSavedLocal'
   } catch (error) {
     log('draft not sent:', error)
     const status = statusOf(error)
