@@ -125,9 +125,16 @@ export function ensureChromium() {
       env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
     }
     execFileSync('apt-get', ['update', '-qq'], options)
-    execFileSync('apt-get', ['install', '-y', '-qq', 'chromium-headless-shell', 'fonts-noto-cjk'], options)
-    const installed = findChromium()
-    if (installed) return installed
+    // Not every system has the shell by itself.
+    for (const name of browsers.slice(0, 2)) {
+      try {
+        execFileSync('apt-get', ['install', '-y', '-qq', name, 'fonts-noto-cjk'], options)
+      } catch {
+        continue
+      }
+      const installed = findChromium()
+      if (installed) return installed
+    }
   }
   throw new Error('The browser tests need Chromium: install it, or name it in CHROMIUM_PATH.')
 }
