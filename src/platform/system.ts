@@ -56,15 +56,22 @@ export const system = {
       removeEventListener('offline', off)
     }
   },
-  /** Tells when the keyboard comes up and goes: it takes its part of the window. */
+  /** Tells when the keyboard comes up and goes. It takes its part of the window, as a second app beside this one does. */
   onKeyboard(listener: (isUp: boolean) => void): Off {
     let [width, height] = [innerWidth, innerHeight]
     const measure = () => {
       if (innerWidth !== width || innerHeight > height) [width, height] = [innerWidth, innerHeight]
-      listener(innerHeight < 0.78 * height)
+      const isWriting = Boolean(document.activeElement?.matches('input, textarea'))
+      listener(isWriting && innerHeight < 0.78 * height)
     }
+    // The tap that ends the writing has to hit what was there.
+    const measureLater = () => void setTimeout(measure, 300)
     addEventListener('resize', measure)
-    return () => removeEventListener('resize', measure)
+    addEventListener('focusout', measureLater)
+    return () => {
+      removeEventListener('resize', measure)
+      removeEventListener('focusout', measureLater)
+    }
   },
   /** Layout units in pixels, by the same rule as the style sheets. */
   px(units: number): number {

@@ -45,10 +45,9 @@ export function useWayToMissing(
   function leadToObstacle(): boolean {
     const missing = missingIn(asShown())
     if (missing.length) void leadToItem(missing)
-    else if (obstacle.value) {
-      showSizedToast(obstacle.value)
-      siteSought.value++
-    } else return false
+    // Its name stands above the button.
+    else if (obstacle.value) siteSought.value++
+    else return false
     return true
   }
 
