@@ -23,6 +23,7 @@ import { equipmentOptions } from './resources/equipment-options'
 import { locations, map } from './resources/equipment-places'
 import { media, uploads } from './resources/files'
 import { findings } from './resources/findings'
+import { shiftHandovers } from './resources/handovers'
 import { inspectionAids, knowledge } from './resources/inspection-aids'
 import { alerts, notifications } from './resources/notifications'
 import { manual } from './resources/manual'
@@ -73,6 +74,7 @@ export function createDemo({
     .route('/sensor-alerts', alerts())
     .route('/training', training())
     .route('/shift-schedules', shiftSchedules())
+    .route('/shift-handovers', shiftHandovers())
     .route('/workbench', workbench())
     .route('/', recordOptions())
     .route('/work-orders', assignments(world))

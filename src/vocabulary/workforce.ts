@@ -54,8 +54,8 @@ export const handoverShift = vocabulary(
 /** Anything but a submitted handover reads as a draft. */
 export const handoverStatus = vocabulary(
   {
-    submitted: { key: 'shiftHandover.statusSubmitted', tone: 'submitted' },
     draft: { key: 'shiftHandover.statusDraft', tone: 'quiet' },
+    submitted: { key: 'shiftHandover.statusSubmitted', tone: 'submitted' },
   },
   { fallback: 'draft' },
 )

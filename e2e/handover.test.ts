@@ -1,0 +1,52 @@
+import { expect, signIn, test, type Page } from './session'
+
+async function openHandovers(page: Page, user?: string) {
+  await signIn(page, user)
+  await page.getByRole('button', { name: '更多' }).tap()
+  await page.getByText('交接班管理', { exact: true }).tap()
+  return page.locator('[data-screen=shift-handover]')
+}
+
+test('a handover is saved once and whole, submitted, and read by the next shift', async ({
+  page,
+  browser,
+  server,
+}) => {
+  await server.fail('/shift-handovers', { method: 'GET' })
+  const screen = await openHandovers(page)
+  await screen.getByRole('button', { name: '刷新' }).tap()
+  // What is searched for hides the new one: it is found all the same.
+  await screen.getByRole('searchbox').fill('钢丝绳')
+  await screen.getByRole('button', { name: '搜索' }).tap()
+
+  await screen.getByRole('button', { name: '新建交接班' }).tap()
+  const form = page.getByRole('dialog', { name: '新建交接班' })
+  await form.getByRole('radio', { name: '晚班' }).tap()
+  await form.getByLabel('班长').tap()
+  await page.getByRole('option', { name: /李伟/ }).tap()
+  await form.getByLabel('交接内容').fill('二号泵已停机，阀门全关。')
+  await form.getByRole('button', { name: '工具归还' }).tap()
+  await form.getByPlaceholder('请输入待办事项').fill('复查二号泵密封')
+  await server.fail('/shift-handovers', { method: 'POST', lost: true })
+  await form.getByRole('button', { name: '保存草稿' }).tap()
+  await expect(page.getByText('交接班记录已创建')).toBeVisible()
+  await expect(form).toBeHidden()
+
+  await screen.getByRole('searchbox').fill('二号泵')
+  await screen.getByRole('button', { name: '搜索' }).tap()
+  const card = screen.locator('li .card')
+  await expect(card).toHaveCount(1)
+  await expect(card).toContainText(/待办事项：2.*工具归还.*复查二号泵密封/)
+  await server.fail('/submit', { lost: true })
+  await card.getByRole('button', { name: '提交' }).tap()
+  await page.getByRole('button', { name: '确认' }).tap()
+  await expect(card.getByText('已提交')).toBeVisible()
+  await expect(card.getByRole('button', { name: '编辑' })).toHaveCount(0)
+
+  const other = await browser.newPage()
+  const theirs = await openHandovers(other, 'tech')
+  await theirs.locator('li .card', { hasText: '二号泵' }).getByRole('button').tap()
+  await expect(other.getByRole('dialog')).toContainText('复查二号泵密封')
+  await expect(theirs.getByRole('button', { name: '新建交接班' })).toHaveCount(0)
+  await other.close()
+})

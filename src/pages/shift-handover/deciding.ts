@@ -1,0 +1,72 @@
+/** Submits a draft, or deletes it, once its user has confirmed. */
+import { confirm } from '@/composables/asking/confirm'
+import { useSureWrite } from '@/composables/writing/sure-write'
+import { toast } from '@/platform/toast'
+import { apiRequest } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { path } from '@/utils/server/address'
+import { failureText, statusOf } from '@/utils/server/failure'
+import { readHandover, t } from './handovers'
+
+const actions = {
+  submit: {
+    send: (id: string) => apiRequest(path`/api/v1/shift-handovers/${id}/submit`, { method: 'POST' }),
+    isDone: async (id: string) => (await readHandover(id)).status === 'submitted',
+    title: 'confirmSubmitTitle',
+    message: 'confirmSubmit',
+    ok: 'confirmSubmitAction',
+    done: 'submitSuccess',
+    failed: 'common.saveFailed',
+  },
+  delete: {
+    send: (id: string) => apiRequest(path`/api/v1/shift-handovers/${id}`, { method: 'DELETE' }),
+    isDone: (id: string) =>
+      readHandover(id).then(
+        () => false,
+        (error: unknown) => {
+          if (statusOf(error) === 404) return true
+          throw error
+        },
+      ),
+    title: 'confirmDeleteTitle',
+    message: 'confirmDelete',
+    ok: 'confirmDeleteAction',
+    done: 'deleteSuccess',
+    failed: 'common.deleteFailed',
+  },
+}
+export type Decision = keyof typeof actions
+
+export function useDeciding(done: (decision: Decision, id: string) => unknown) {
+  const write = useSureWrite<true>()
+  return async function decide(decision: Decision, id: string): Promise<void> {
+    const action = actions[decision]
+    await confirm({
+      title: t(action.title),
+      message: t(action.message),
+      ok: t(action.ok),
+      danger: decision === 'delete',
+      busyText: translate('common.submitting'),
+      async run() {
+        try {
+          await write(
+            `${decision} ${id}`,
+            async () => {
+              await action.send(id)
+              return true
+            },
+            async () => (await action.isDone(id)) || undefined,
+          )
+        } catch (error) {
+          writeLog('error', 'pages/shift-handover', `[Handover] ${decision}:`, error)
+          toast(failureText(error, { server: true, fallback: translate(action.failed) })!)
+          return false
+        }
+        toast(t(action.done), { icon: 'success' })
+        void done(decision, id)
+        return true
+      },
+    })
+  }
+}

@@ -1,0 +1,35 @@
+/** One handover: what the list knows of it at once, then all of it. */
+import { computed, shallowRef } from 'vue'
+import { useLoad } from '@/composables/reading/load'
+import { toast } from '@/platform/toast'
+import { translate } from '@/utils/i18n'
+import { isGone } from '@/utils/server/failure'
+import { readHandover, type ShiftHandover } from './handovers'
+
+export function useDetail(gone: () => unknown) {
+  const tapped = shallowRef<ShiftHandover | null>(null)
+  const full = useLoad(readHandover, {
+    about: () => tapped.value?.handover_id,
+    failed(error) {
+      toast(translate('common.loadFailed'))
+      if (!isGone(error)) return
+      tapped.value = null
+      void gone()
+    },
+  })
+  const load = () => tapped.value && full.load(tapped.value.handover_id)
+  return {
+    shown: computed(() => tapped.value && (full.value.value ?? tapped.value)),
+    full,
+    load,
+    open(handover: ShiftHandover): void {
+      tapped.value = handover
+      void load()
+    },
+    close(): void {
+      tapped.value = null
+      full.clear()
+    },
+  }
+}
+export type Detail = ReturnType<typeof useDetail>

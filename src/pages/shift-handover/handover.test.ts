@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest'
+import { addItem, bodyOf, formOf, isSaved, withChanges } from './form'
+
+const record = {
+  handover_id: 'SH-1',
+  handover_date: '2026-03-05',
+  shift_type: 'night',
+  main_content: 'Brake adjusted',
+  pending_items: [{ item: 'Lamp', assignee: 'Li', status: 'done' }],
+}
+
+it('adds an item once, and sends the one that still stands in the field', () => {
+  const form = formOf(record)
+  expect(['  ', ' Lamp ', ' Filter '].map((text) => addItem(form, text))).toEqual([false, false, true])
+  form.item = ' Tools '
+  const body = bodyOf(form)
+  expect(body.pending_items).toEqual([
+    { item: 'Lamp', assignee: 'Li', status: 'done' },
+    { item: 'Filter', assignee: '', status: 'pending' },
+    { item: 'Tools', assignee: '', status: 'pending' },
+  ])
+  expect(body).toMatchObject({ leader_id: '', department_id: '', abnormal_description: '' })
+  expect(Object.keys(body)).toHaveLength(7)
+  expect(form.pending_items).toHaveLength(2)
+  expect(record.pending_items).toHaveLength(1)
+  expect([isSaved(record, body), isSaved({ ...record, ...body }, body)]).toEqual([false, true])
+})
+
+it('puts only what was changed into a record that a colleague has changed since', () => {
+  const begun = formOf(record)
+  const form = { ...begun, abnormal_description: 'Noise' }
+  const now = formOf({ ...record, main_content: 'Brake replaced' })
+  expect(withChanges(now, { form, begun })).toEqual({ ...now, abnormal_description: 'Noise' })
+})

@@ -1,0 +1,96 @@
+/** The handovers of a tenant, and what the list is narrowed down to. */
+import { computed, reactive, ref } from 'vue'
+import { emptyPeriod } from '@/components/period-sheet/period'
+import { usePagedList } from '@/composables/reading/paged-list'
+import { apiRequest } from '@/utils/api'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { can } from '@/utils/permissions'
+import { path, query } from '@/utils/server/address'
+import { statusOf } from '@/utils/server/failure'
+import { firstText, readList } from '@/utils/server/replies'
+
+export interface PendingItem {
+  item: string
+  assignee: string
+  status: string
+}
+
+export interface ShiftHandover {
+  handover_id: string
+  handover_date?: string
+  shift_type?: string
+  status?: string
+  leader_id?: string | null
+  leader_username?: string
+  leader_name?: string
+  department_id?: string | null
+  department_name?: string
+  main_content?: string | null
+  abnormal_description?: string | null
+  pending_items?: PendingItem[] | null
+}
+
+export const t = (key: string, values?: Record<string, string | number>) =>
+  translate(`shiftHandover.${key}`, values)
+
+export const address = '/api/v1/shift-handovers'
+export const readHandover = (id: string) => apiRequest<ShiftHandover>(path`/api/v1/shift-handovers/${id}`)
+export const findHandovers = async (wanted: object) =>
+  readList<ShiftHandover>(await apiRequest(address + query({ page: 1, page_size: 50, ...wanted })), ['items'])
+
+export const mayManage = () => can('shift_handover:manage')
+/** Only a draft changes. */
+export const isOpen = (handover: ShiftHandover) => handover.status === 'draft' && mayManage()
+
+export const itemsOf = (handover: ShiftHandover): PendingItem[] => handover.pending_items ?? []
+export const people = (handover: ShiftHandover) => [
+  { label: t('creator'), text: firstText(handover, ['created_by_username', 'created_by_name']) || '-' },
+  { label: t('leader'), text: firstText(handover, ['leader_username', 'leader_name', 'leader_id']) || '-' },
+  { label: t('department'), text: firstText(handover, ['department_name', 'department_id']) || '-' },
+]
+
+/** The newest fifty that fit. */
+export function useHandovers() {
+  const keyword = ref('')
+  const period = ref(emptyPeriod())
+  const chosen = reactive({ shift: '', status: '' })
+  /** What was typed counts when it is searched for. */
+  const searched = ref('')
+  const wanted = computed(() => ({
+    keyword: searched.value,
+    start_date: period.value.from,
+    end_date: period.value.to,
+    shift_type: chosen.shift,
+    status: chosen.status,
+  }))
+  const isNarrowed = () => Object.values(wanted.value).some(Boolean)
+
+  const list = usePagedList<ShiftHandover>({
+    id: (row) => row.handover_id,
+    about: () => JSON.stringify(wanted.value),
+    kept: () => (isNarrowed() ? '' : 'handovers'),
+    async load() {
+      try {
+        return { rows: await findHandovers(wanted.value), more: false }
+      } catch (error) {
+        if (statusOf(error) === 403) return { rows: [], more: false }
+        throw error
+      }
+    },
+    failed(error) {
+      writeLog('error', 'pages/shift-handover', '[Handover] list not loaded:', error)
+      return translate('common.loadFailed')
+    },
+  })
+  return {
+    keyword,
+    period,
+    chosen,
+    list,
+    search(): void {
+      searched.value = keyword.value
+      void list.load()
+    },
+  }
+}
