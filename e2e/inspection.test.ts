@@ -155,6 +155,10 @@ test('a group is filled in without a network, survives a closed app, and is subm
   await context.setOffline(false)
   await openGroup(again)
   await expect(again.getByText('12 / 12')).toBeVisible()
+  // From an order that is done, the way leads to the next one.
+  await again.getByRole('button', { name: '整组提交(1/4)' }).tap({ force: true })
+  await expect(again.getByText('「外观与焊缝」')).toBeVisible()
+  await expect(again.getByText('2 / 4')).toBeVisible()
 
   await markParts(again, '主轴', '刀库', '液压系统')
   await submitGroup(again)
