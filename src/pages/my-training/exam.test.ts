@@ -1,0 +1,89 @@
+import { effectScope } from 'vue'
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { noteServerTime } from '@/platform/server-clock'
+import { shownToast } from '@/platform/toast'
+import { apiRequest } from '@/utils/api'
+import { setLocale } from '@/utils/i18n'
+import { useExam } from './exam'
+
+vi.mock('@/utils/api', () => ({ apiRequest: vi.fn() }))
+beforeAll(() => setLocale('zh-CN'))
+
+const started = {
+  attempt_id: 'A-1',
+  status: 'in_progress',
+  questions: [{ question_id: 'Q-1', qtype: 'multiple', options: [] }, { question_id: 'Q-2' }],
+}
+const graded = { attempt_id: 'A-1', status: 'graded', is_passed: false, score: 1, total_score: 2 }
+
+let replies: Record<string, () => unknown>
+const submissions = () => vi.mocked(apiRequest).mock.calls.filter(([path]) => path.endsWith('/submit'))
+const changed = vi.fn()
+let exam: ReturnType<typeof useExam>
+let end: () => void
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: Date.parse('2026-03-01T08:00:00Z') })
+  // The phone is five minutes ahead.
+  noteServerTime('Sun, 01 Mar 2026 07:55:00 GMT')
+  replies = {
+    quiz: () => ({ data: { quiz_id: 'QZ' } }),
+    start: () => ({ data: { ...started, expire_at: '2026-03-01T07:56:00Z' } }),
+    submit: () => ({ data: graded }),
+  }
+  vi.mocked(apiRequest).mockReset()
+  vi.mocked(apiRequest).mockImplementation(async (path) => replies[path.split('/').at(-1)!]!())
+  changed.mockReset()
+  const scope = effectScope()
+  exam = scope.run(() => useExam(changed))!
+  end = () => scope.stop()
+  await exam.startAttemptForRecord({ course_id: 'C' })
+})
+afterEach(() => {
+  end()
+  vi.useRealTimers()
+})
+
+it("ends by the server's clock, and is submitted once with what was answered", async () => {
+  for (const key of ['A', 'C']) exam.toggleAnswer('Q-1', key, true)
+  await vi.advanceTimersByTimeAsync(58_000)
+  expect(submissions()).toHaveLength(0)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(submissions().map(([, options]) => options?.data)).toEqual([
+    {
+      answers: [
+        { question_id: 'Q-1', chosen_keys: ['A', 'C'] },
+        { question_id: 'Q-2', chosen_keys: [] },
+      ],
+    },
+  ])
+  expect(changed).toHaveBeenCalledOnce()
+  exam.toggleAnswer('Q-2', 'A', false)
+  expect(exam.isOptionSelected('Q-2', 'A')).toBe(false)
+  expect(exam.currentAttempt.value).toMatchObject({ is_passed: false, questions: started.questions })
+})
+
+it('keeps the answers when no reply comes: it may have been graded', async () => {
+  exam.toggleAnswer('Q-2', 'B', false)
+  replies.submit = () => {
+    throw new Error('no answer')
+  }
+  await Promise.all([exam.submitAttempt(), exam.submitAttempt()])
+  expect(submissions()).toHaveLength(1)
+  expect(changed).toHaveBeenCalledOnce()
+  expect(shownToast.value?.text).toContain('答案已保留')
+  expect(exam.isOptionSelected('Q-2', 'B')).toBe(true)
+  replies.submit = () => ({ data: graded })
+  await exam.submitAttempt()
+  expect(exam.isGraded.value).toBe(true)
+})
+
+it('leaves the result on the screen when another try cannot start', async () => {
+  await exam.submitAttempt()
+  replies.start = () => {
+    throw Object.assign(new Error('HTTP 503'), { status: 503 })
+  }
+  await exam.restartAttempt()
+  expect(exam.currentAttempt.value?.status).toBe('graded')
+  expect(shownToast.value?.text).toBe('开始考试失败')
+})
