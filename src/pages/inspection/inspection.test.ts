@@ -4,7 +4,9 @@ import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { selectOption, setVerdict } from './checklist/answers'
-import { loadDraft } from './saving/draft-store'
+import type { ChecklistItem } from './checklist/item'
+import { applyNaToCurrentChecklist } from './checklist/not-reached'
+import { changeMark, loadDraft } from './saving/draft-store'
 import { createInspection } from './order'
 import { sendAnswers } from './opened'
 import { openInspection } from './opening'
@@ -283,4 +285,26 @@ it('takes the mark of an order that nobody got to away with the first answer, al
   expect(again.state.na).toBe('')
   expect(values(again)).toEqual(['seen', '正常', ''])
   expect(again.state.items.map((item) => item.verdict)).toEqual([undefined, 'normal', undefined])
+})
+
+it('gives the items of an order that is not open back what they held, also those that an earlier release has marked', async () => {
+  const inspection = await open()
+  inspection.state.items[0]!.result_value = 'seen'
+  await inspection.close()
+  const { draft } = (await loadDraft(id, owner))!
+  const items = draft.checklist as ChecklistItem[]
+  applyNaToCurrentChecklist(items, '设备停在高处')
+  for (const item of items) Object.assign(item, { completed: true, _entered: undefined })
+  await OfflineStorage.saveDraft('inspection', { ...draft, na: '设备停在高处' }, `inspection_${id}`, owner)
+
+  await changeMark(id, owner, '', null)
+  const { checklist, na } = (await loadDraft(id, owner))!.draft
+  expect(na).toBeUndefined()
+  expect(checklist).toMatchObject([
+    { result_value: 'seen', completed: true, remark: '' },
+    { completed: false, remark: '' },
+    { completed: false, remark: '' },
+  ])
+  expect(checklist.some((item) => item.verdict)).toBe(false)
+  expect(values(await open())).toEqual(['seen', '', ''])
 })
