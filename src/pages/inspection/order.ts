@@ -137,7 +137,9 @@ export function createInspection(
     isTouched = true
   }
 
-  function setMark(reason: string, at: number): void {
+  /** Whatever the clocks of others say, it follows on what is known here. */
+  const nextMark = () => Math.max(Date.now(), markedAt + 1)
+  function setMark(reason: string, at = nextMark()): void {
     clearNaFromCurrentChecklist(state.items)
     state.na = reason
     markedAt = at
@@ -146,7 +148,7 @@ export function createInspection(
 
   function signAll(): void {
     if (state.na && state.items.some(isAnsweredSince)) {
-      setMark('', Date.now())
+      setMark('')
       isTouched = true
     }
     state.items.forEach(sign)
@@ -418,12 +420,12 @@ export function createInspection(
 
     markNa(reason) {
       signAll()
-      setMark(reason, Date.now())
+      setMark(reason)
       touch()
     },
     clearNa() {
       if (!state.na) return
-      setMark('', Date.now())
+      setMark('')
       touch()
     },
 
