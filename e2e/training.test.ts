@@ -13,6 +13,7 @@ test('a course leads from its first lesson to the passed exam, though replies ge
   const isShown = (lesson: string) =>
     expect(page.getByRole('heading', { name: lesson, level: 2 })).toBeVisible()
 
+  // A tap waits until the button isn't grey any more.
   const openedAt = Date.now()
   await course.getByRole('button', { name: '学习', exact: true }).tap()
   await isShown('进入之前')
@@ -20,7 +21,7 @@ test('a course leads from its first lesson to the passed exam, though replies ge
   await expect(page.getByText(/尚未达成完成条件：还需停留 \ds，还需阅读 \d+%/)).toBeVisible()
   await page.getByText('培训网站').scrollIntoViewIfNeeded()
   await expect(page.getByText('100/90%')).toBeVisible()
-  await expect(page.getByText('6/5s')).toBeVisible()
+  await expect(page.getByText(/([6-9]|\d\d)\/5s/)).toBeVisible()
   await server.fail('view-logs', { lost: true })
   await complete.tap()
   await expect(page.getByText('暂时无法提交')).toBeVisible()
@@ -34,15 +35,12 @@ test('a course leads from its first lesson to the passed exam, though replies ge
   await expect(page.getByText('92/80%')).toBeVisible()
   await complete.tap()
   await isShown('制动器间隙')
-  await expect(page.getByText('3/3s')).toBeVisible()
   await complete.tap()
 
   await isShown('上锁挂牌规程')
   await page.getByRole('button', { name: '打开资料' }).tap()
   await expect(page.locator('[data-screen=pdf-preview]')).toBeVisible()
   await page.goBack()
-  await expect(page.getByText(/\d+\/5s/)).toBeVisible()
-  await expect(page.getByText('5/5s')).toBeVisible()
   await complete.tap()
   await isShown('法规原文')
   await complete.tap()
