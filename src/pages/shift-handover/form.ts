@@ -16,7 +16,7 @@ export interface HandoverForm {
   /** Typed, but not added yet. */
   item: string
   /** What the chosen ones are called, as long as their lists are missing. */
-  names: { leader: string; department: string }
+  names: { creator: string; leader: string; department: string }
 }
 
 export function formOf(handover?: ShiftHandover): HandoverForm {
@@ -30,6 +30,9 @@ export function formOf(handover?: ShiftHandover): HandoverForm {
     pending_items: handover ? itemsOf(handover).map((one) => ({ ...one })) : [],
     item: '',
     names: {
+      creator: handover
+        ? firstText(handover, ['created_by_username', 'created_by_name'])
+        : firstText(storedUser(), ['username', 'name']),
       leader: firstText(handover, ['leader_name', 'leader_username']),
       department: firstText(handover, ['department_name']),
     },

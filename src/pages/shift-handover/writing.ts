@@ -1,21 +1,19 @@
 /** Writes a new handover, or changes a draft, and saves it once. */
 import { computed, ref } from 'vue'
 import { useOptions } from '@/composables/reading/options'
-import { useBusyRows } from '@/composables/screen/busy'
+import { useBusy, useBusyRows } from '@/composables/screen/busy'
 import { useDraft } from '@/composables/writing/drafts'
-import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
 import type { User } from '@/types'
-import { apiRequest, getDepartmentTree, getUserOptions } from '@/utils/api'
+import { getDepartmentTree, getUserOptions } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { findArrived } from '@/utils/offline/arrival'
-import { path } from '@/utils/server/address'
 import { failureText } from '@/utils/server/failure'
 import { readList, type Row } from '@/utils/server/replies'
 import { flattenTree } from '@/utils/text/options'
-import { bodyOf, formOf, isSaved, withChanges } from './form'
-import { address, findHandovers, readHandover, t, type ShiftHandover } from './handovers'
+import { bodyOf, formOf, withChanges } from './form'
+import { readHandover, t, type ShiftHandover } from './handovers'
+import { useSaving, type TriedHandover } from './saving'
 
 const readLeaders = async () =>
   readList<User>(await getUserOptions()).map(({ user_id, name, username }) => ({
@@ -40,8 +38,8 @@ export function useWriting(saved: () => unknown) {
   const leaders = useOptions(readLeaders)
   const departments = useOptions(readDepartments)
 
-  const tried: Tried = { unsure: {} }
-  const write = useSureWrite<true>(tried)
+  const tried: TriedHandover = { unsure: {} }
+  const saving = useSaving(tried)
   const draft = useDraft({
     type: 'handover',
     read: () => ({ form: form.value, begun: begun.value, tried }),
@@ -53,12 +51,13 @@ export function useWriting(saved: () => unknown) {
     isStarted: () => isOpen.value && isChanged.value,
   })
   const opening = useBusyRows()
-  const saving = useBusyRows()
+  const { busy, run } = useBusy()
 
   function begin(handover?: ShiftHandover): void {
     form.value = formOf(handover)
     id.value = handover?.handover_id ?? ''
     begun.value = formOf(handover)
+    Object.assign(tried, { unsure: {}, created: undefined })
     isOpen.value = true
     void leaders.ensure()
     void departments.ensure()
@@ -68,21 +67,7 @@ export function useWriting(saved: () => unknown) {
   async function send(): Promise<void> {
     const body = bodyOf(form.value)
     const editing = id.value
-    const writing = write(
-      JSON.stringify([editing, body]),
-      async () => {
-        if (editing) await apiRequest(path`/api/v1/shift-handovers/${editing}`, { method: 'PUT', data: body })
-        else await apiRequest(address, { method: 'POST', data: body })
-        return true
-      },
-      async (attempt) => {
-        if (editing) return isSaved(await readHandover(editing), body) || undefined
-        const { handover_date } = body
-        const day = await findHandovers({ start_date: handover_date, end_date: handover_date })
-        const alike = day.filter((one) => isSaved(one, body))
-        return findArrived(alike, body, ['handover_date'], attempt) && true
-      },
-    )
+    const writing = editing ? saving.update(editing, body) : saving.create(body)
     void draft.keep()
     try {
       await writing
@@ -104,7 +89,7 @@ export function useWriting(saved: () => unknown) {
     isChanged,
     leaders,
     departments,
-    isSaving: () => saving.isBusy('form'),
+    busy,
     isOpening: (handover: ShiftHandover) => opening.isBusy(handover.handover_id),
     create: () => begin(),
     /** As it is now: a colleague may have changed it since the list was read. */
@@ -112,6 +97,8 @@ export function useWriting(saved: () => unknown) {
       opening.run(handover.handover_id, async () => {
         try {
           const now = await readHandover(handover.handover_id)
+          // Its user has begun another one meanwhile.
+          if (isOpen.value) return
           opened?.()
           if (now.status === 'draft') return begin(now)
           toast(t('statusSubmitted'))
@@ -126,7 +113,7 @@ export function useWriting(saved: () => unknown) {
       isOpen.value = false
       void draft.drop()
     },
-    save: () => saving.run('form', send),
+    save: () => run(send),
   }
 }
 export type Writing = ReturnType<typeof useWriting>
