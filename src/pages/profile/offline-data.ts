@@ -48,7 +48,9 @@ export const describeWaiting = (entry: OfflineRequest): string =>
 
 /** They come back by themselves in their forms: there is nothing to look for. */
 const comesBack = ({ type }: OfflineDraft) =>
-  ['cost', 'close', 'rating', 'equipment', 'report', 'training'].includes(type)
+  ['cost', 'close', 'rating', 'equipment', 'report', 'quotation', 'quotation_photos', 'training'].includes(
+    type,
+  )
 const readDrafts = async () => (await OfflineStorage.getUnsyncedDrafts()).filter((draft) => !comesBack(draft))
 
 const isReport = ({ id }: Pick<OfflineDraft, 'id'>) => id.startsWith('repair_')

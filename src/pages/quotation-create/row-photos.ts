@@ -12,7 +12,8 @@ import { getItemGroupKey, type QuotationEditorRow, type RowGroup } from './rows'
 
 const phases: Phase[] = ['before', 'after']
 
-export function useRowPhotos(rows: () => QuotationEditorRow[]) {
+/** `keep` stores the form: a phone whose camera needs room closes apps. */
+export function useRowPhotos(rows: () => QuotationEditorRow[], keep: () => unknown) {
   const sending = ref<string[]>([])
   let running: Promise<string> | undefined
 
@@ -71,6 +72,7 @@ export function useRowPhotos(rows: () => QuotationEditorRow[]) {
     /** Every row of the group gets them. */
     add(group: RowGroup, phase: Phase, files: readonly string[]): void {
       change(isIn(group), (photos, of) => (of === phase ? [...photos, ...files] : photos))
+      void keep()
       void sendAndTell()
     },
     remove: (group: RowGroup, phase: Phase, photo: string): void =>

@@ -47,7 +47,7 @@ export function useWriting(page: Page, editing: string) {
   })
 
   const reports = useSourceReports(form, editing)
-  const photos = useRowPhotos(() => form.value.rows)
+  const photos = useRowPhotos(() => form.value.rows, draft.keep)
 
   /** Older items name their report, but not their work order. */
   const origins = useLoad(async () => {
