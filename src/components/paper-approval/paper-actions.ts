@@ -22,9 +22,10 @@ export interface PaperActions<T> {
   read(): Promise<T | null>
   /** Where no approval is needed, it is in force as soon as it is handed in. */
   isInForce(paper: T): boolean
-  /** Text keys: what is told when it is, and to whom may not act. */
+  /** The text key that tells it. */
   inForce: string
-  refused: { submit: string; delete: string }
+  /** Text keys by status. */
+  refused: Record<'submit' | 'delete', Record<number, string>>
   /** Reads again what the screen shows. */
   renew(): Promise<unknown>
   failed(what: string, error: unknown): void
@@ -40,11 +41,7 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
   async function ask(
     action: string,
     act: () => Promise<unknown>,
-    {
-      status = {},
-      fallback,
-      danger,
-    }: { status?: Record<number, string>; fallback: string; danger?: boolean },
+    { refusals, fallback, danger }: { refusals: Record<number, string>; fallback: string; danger?: boolean },
   ): Promise<boolean> {
     let isDone = false
     await confirm({
@@ -58,7 +55,8 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
           isDone = true
         } catch (error) {
           failed(action, error)
-          toast(failureText(error, { status, server: true, fallback })!)
+          const status = Object.fromEntries(Object.entries(refusals).map(([code, key]) => [code, t(key)]))
+          toast(failureText(error, { status, server: true, fallback: t(fallback) })!)
           void renew()
         }
         return true
@@ -90,7 +88,7 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
           toast(t(approval_required === false ? inForce : 'submitSuccess'), { icon: 'success' })
           await renew()
         },
-        { status: { 403: t(refused.submit) }, fallback: t('submitFailed') },
+        { refusals: refused.submit, fallback: 'submitFailed' },
       ),
     remove: () =>
       ask(
@@ -106,7 +104,7 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
           )
           toast(t('deleteSuccess'), { icon: 'success' })
         },
-        { status: { 403: t(refused.delete) }, fallback: t('deleteFailed'), danger: true },
+        { refusals: refused.delete, fallback: 'deleteFailed', danger: true },
       ),
     exporting: pdf.busy,
     exportPdf: (params: Record<string, string> = {}) =>

@@ -2,9 +2,7 @@
 import { faFilePdf, faLock, faPaperPlane, faRotate, faTrashCan } from '@fortawesome/free-solid-svg-icons'
 import { computed, ref } from 'vue'
 import type { FootAction } from '@/components/base/OutcomeFoot.vue'
-import { submit } from '@/composables/approvals/actions'
-import { confirm } from '@/composables/asking/confirm'
-import { usePdfExport } from '@/composables/documents/export-pdf'
+import { usePaperActions } from '@/components/paper-approval/paper-actions'
 import { backOr } from '@/composables/screen/leave'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { replaceAll, type Page } from '@/platform/pages'
@@ -13,10 +11,9 @@ import { apiRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { can } from '@/utils/permissions'
 import { path } from '@/utils/server/address'
-import { failureText } from '@/utils/server/failure'
 import { readRecord } from '@/utils/server/replies'
 import type { Report } from './report'
-import { log, readApproval, readReport, type ShownReport } from './shown-report'
+import { log, readReport, type ShownReport } from './shown-report'
 
 const t = (key: string) => translate(`aggregateReportMobile.${key}`)
 /** After a deletion, in milliseconds. */
@@ -27,7 +24,7 @@ export const leave = () => backOr(() => replaceAll('aggregate-report'))
 export function useReportActions(page: Page, shown: ShownReport) {
   const { id, report, approval } = shown
   const isDeleted = ref(false)
-  const status = computed(() => approval.value.value?.approval_status ?? '')
+  const { status } = approval
   const isPending = computed(() => status.value === 'pending')
   const rights = computed(() => {
     const current = report.value.value
@@ -40,34 +37,22 @@ export function useReportActions(page: Page, shown: ShownReport) {
     }
   })
 
-  /** Asks first. A failure is told, and the question goes. */
-  const ask = (
-    what: 'Recalc' | 'Submit' | 'Delete',
-    act: () => Promise<void>,
-    failed: { fallback: string; locked?: boolean },
-  ) =>
-    confirm({
-      title: t(`action${what}`),
-      message: t(`confirm${what}`),
-      ok: t(`action${what}`),
-      danger: what === 'Delete',
-      async run() {
-        try {
-          await act()
-        } catch (error) {
-          log(what, error)
-          const own: Record<number, string> = { 403: t('noPermission') }
-          if (failed.locked) own[409] = t('lockedByApproval')
-          toast(failureText(error, { status: own, server: true, fallback: t(failed.fallback) })!)
-          void shown.renew()
-        }
-        return true
-      },
-    })
+  const refusals = { 403: 'noPermission', 409: 'lockedByApproval' }
+  const actions = usePaperActions(shown.paper, {
+    page,
+    texts: 'aggregateReportMobile',
+    title: () => report.value.value?.title ?? '',
+    read: () => readReport(id),
+    isInForce: (now) => now.status === 'archived',
+    inForce: 'submitArchived',
+    refused: { submit: { 403: 'noPermission' }, delete: refusals },
+    renew: shown.renewState,
+    failed: log,
+  })
 
   const recalculated = useSureWrite<Report>()
   const recalc = () =>
-    ask(
+    actions.ask(
       'Recalc',
       async () => {
         const fresh = await recalculated(
@@ -89,95 +74,42 @@ export function useReportActions(page: Page, shown: ShownReport) {
         void shown.findings.load()
         toast(t('recalcSuccess'), { icon: 'success' })
       },
-      { fallback: 'recalcFailed', locked: true },
+      { refusals, fallback: 'recalcFailed' },
     )
 
-  const handIn = () =>
-    ask(
-      'Submit',
-      async () => {
-        const { approval_required } = await submit<{ approval_required?: boolean }>(
-          { type: 'aggregate_report', id, title: report.value.value?.title ?? '' },
-          async () =>
-            readRecord(
-              (await apiRequest(path`/api/v1/aggregate-reports/${id}/submit-approval`, {
-                method: 'POST',
-                data: {},
-              })) ?? {},
-            ),
-          async () => {
-            const [now, { approval_status }] = await Promise.all([readReport(id), readApproval(id)])
-            if (now?.status === 'archived') return { approval_required: false }
-            return approval_status === 'pending' ? { approval_required: true } : undefined
-          },
-        )
-        toast(t(approval_required === false ? 'submitArchived' : 'submitSuccess'), { icon: 'success' })
-        await Promise.all([report.renew(), approval.renew()])
-        void shown.history.renew()
-      },
-      { fallback: 'submitFailed' },
-    )
-
-  const deleted = useSureWrite<true>()
-  const remove = () =>
-    ask(
-      'Delete',
-      async () => {
-        await deleted(
-          'delete',
-          async () => {
-            await apiRequest(path`/api/v1/aggregate-reports/${id}`, { method: 'DELETE' })
-            return true
-          },
-          async () => ((await readReport(id)) === null ? true : undefined),
-        )
-        isDeleted.value = true
-        toast(t('deleteSuccess'), { icon: 'success' })
-        page.later(timeToRead, () => void leave())
-      },
-      { fallback: 'deleteFailed', locked: true },
-    )
-
-  const pdf = usePdfExport(page.isTop)
-  const exportPdf = () =>
-    pdf.run({
-      path: path`/api/v1/aggregate-reports/${id}/export` + '?format=pdf',
-      title: t('exportPdf'),
-      texts: {
-        401: 'common.sessionExpired',
-        403: 'aggregateReportMobile.noPermissionExport',
-        404: 'aggregateReportMobile.pdfNotReady',
-        other: 'aggregateReportMobile.exportFailed',
-      },
-    })
+  async function remove() {
+    if (!(await actions.remove())) return
+    isDeleted.value = true
+    page.later(timeToRead, () => void leave())
+  }
 
   /** What is due stands out: figures that are out of date are counted anew before anybody approves them. */
   const foot = computed(() => {
     const isStale = Boolean(report.value.value?.is_stale)
-    const actions: FootAction[] = [
+    const offered: FootAction[] = [
       {
         kind: 'plain',
         text: t('exportPdf'),
         icon: faFilePdf,
-        busy: pdf.busy.value,
+        busy: actions.exporting.value,
         busyText: t('exporting'),
         disabled: isDeleted.value,
-        run: exportPdf,
+        run: () => actions.exportPdf(),
       },
     ]
     const { recalc: mayRecalc, submit: maySubmit, delete: mayDelete } = rights.value
     const offer = (text: string, icon: typeof faRotate, isDue: boolean, run: () => unknown) =>
-      actions.push({ kind: isDue ? 'main' : 'more', text, icon, run })
-    if (maySubmit) offer(t('actionSubmit'), faPaperPlane, !(isStale && mayRecalc), handIn)
+      offered.push({ kind: isDue ? 'main' : 'more', text, icon, run })
+    if (maySubmit) offer(t('actionSubmit'), faPaperPlane, !(isStale && mayRecalc), actions.submit)
     if (mayRecalc) offer(t('actionRecalc'), faRotate, isStale, recalc)
     if (mayDelete) {
-      actions.push({ kind: 'more', text: t('actionDelete'), icon: faTrashCan, danger: true, run: remove })
+      offered.push({ kind: 'more', text: t('actionDelete'), icon: faTrashCan, danger: true, run: remove })
     }
     const outcome = isPending.value
       ? { text: t('lockedByApproval'), tone: 'warning' as const, icon: faLock }
       : null
-    return { actions, outcome }
+    return { actions: offered, outcome }
   })
 
-  return { foot, status }
+  return { foot }
 }

@@ -32,7 +32,7 @@ export function useQuotationActions(page: Page, shown: ShownQuotation) {
       read: () => readQuotation(id),
       isInForce: ({ status }) => status !== 'draft',
       inForce: 'submitApproved',
-      refused: { submit: 'noPermissionSubmit', delete: 'noPermissionDelete' },
+      refused: { submit: { 403: 'noPermissionSubmit' }, delete: { 403: 'noPermissionDelete' } },
       renew: shown.renewAll,
       failed: log,
     },
