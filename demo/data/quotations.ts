@@ -292,6 +292,11 @@ export function writeQuotation(company: Company, person: Person, body: Body, old
   return quotation
 }
 
+/** What was replaced, cancelled or used goes its own way. */
+export function followWithItems({ status, items }: Quotation) {
+  for (const one of items) if (['draft', 'quoted', 'approved'].includes(one.status)) one.status = status
+}
+
 /** What didn't pass can be changed and handed in again. */
 export function followQuotationApproval(company: Company, record: ApprovalRecord) {
   const { business_id, status = '' } = record
@@ -299,6 +304,7 @@ export function followQuotationApproval(company: Company, record: ApprovalRecord
   if (!quotation) return
   const isUnderWay = status === 'pending' || status === 'returned_to_node'
   quotation.status = status === 'approved' ? status : isUnderWay ? 'quoted' : 'draft'
+  followWithItems(quotation)
   quotation.approval_status = status
   quotation.approved_by_name =
     status === 'approved' ? (record.steps?.findLast((one) => one.approved_at)?.approver_name ?? null) : null

@@ -2,7 +2,13 @@ import { Hono } from 'hono'
 import { approvalFlow } from '../approval-flow'
 import { aggregateReports } from '../data/aggregate-reports'
 import { approvesPapers, isOpen } from '../data/approvals'
-import { quotations as quotationsOf, quotedBy, writeQuotation, type Quotation } from '../data/quotations'
+import {
+  followWithItems,
+  quotations as quotationsOf,
+  quotedBy,
+  writeQuotation,
+  type Quotation,
+} from '../data/quotations'
 import { customersOf } from '../data/signatures'
 import { find, need, paged, readBody, Refusal, textOf, type Ask, type Env } from '../http'
 import { createPdf } from '../pdf'
@@ -140,6 +146,7 @@ export function quotations(world: World) {
         requireDraft(ask, quotation)
         if (!approvesPapers(ask.var.company)) {
           Object.assign(quotation, { status: 'approved', approved_by_name: ask.var.person.display_name })
+          followWithItems(quotation)
           return ask.json({ data: { approval_required: false } })
         }
         const { id: business_id, title: business_title } = quotation

@@ -62,6 +62,7 @@ export interface Quotation {
   title?: string
   customer_id?: string | null
   customer_name?: string | null
+  brand?: string | null
   period_start?: string | null
   period_end?: string | null
   quotation_date?: string | null

@@ -3,37 +3,10 @@ import { openGroupList } from '@/composables/overlay-host'
 import { mayReplaceAll } from '@/composables/asking/unsaved'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
-import { pickLocalizedText } from '@/records/localized-record'
 import { translate as t } from '@/utils/i18n'
 import { setMainTabSource } from '@/utils/main-tab'
 import { groupInOrder } from '@/utils/text/group-in-order'
 import { recordBusiness } from '@/vocabulary/business-types'
-
-export interface QuotationItem {
-  id?: string
-  quotation_item_id?: string
-  part_name_i18n?: unknown
-  part_name?: string
-  part_code?: string
-  part_spec?: string
-  status?: string
-  quantity?: number
-  unit_price?: number
-  line_amount?: number
-}
-export interface Quotation {
-  quotation_code?: string
-  title?: string
-  customer_name?: string
-  brand?: string
-  quotation_date?: string
-  status?: string
-  items_amount?: number
-  service_charge?: number
-  total_amount?: number
-  notes?: string
-  items?: QuotationItem[]
-}
 
 export interface ReportItem {
   hierarchy_group_id?: string | null
@@ -68,9 +41,6 @@ export interface Report {
   } | null
   items?: ReportItem[]
 }
-
-export const partName = (item: QuotationItem): string =>
-  pickLocalizedText(item.part_name_i18n, item.part_name || item.part_code)
 
 /** The inspections of a report by group, or by equipment. The group's root equipment names it. */
 export const groupedItems = (items: readonly ReportItem[]) =>

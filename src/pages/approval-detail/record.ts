@@ -1,6 +1,7 @@
 /** The approval that the screen shows, and what is read beside it. Each part has its own state. */
 import { computed, type ComputedRef } from 'vue'
 import { readReceipts, type Receipts } from '@/components/purchase-request/purchase'
+import type { Quotation } from '@/components/quotation/quotation'
 import { useLoad, type Load } from '@/composables/reading/load'
 import type { ApprovalRecord, ApprovalStep, PurchaseRequest } from '@/types'
 import {
@@ -16,7 +17,7 @@ import { orNull, statusOf } from '@/utils/server/failure'
 import { readList, readRecord } from '@/utils/server/replies'
 import { loose } from '@/vocabulary/word'
 import { readGroupOrders, type GroupOrder } from './group'
-import type { Quotation, Report } from './business'
+import type { Report } from './business'
 
 const warn = (what: string) => (error: unknown) => writeLog('warn', 'pages/approval-detail', what, error)
 
