@@ -60,8 +60,16 @@ export function useWriting(saved: () => unknown) {
     Object.assign(tried, { unsure: {}, created: undefined })
     isOpen.value = true
     void leaders.ensure()
-    void departments.ensure()
+    void departments.ensure().then(leaveForeignDepartment)
     void draft.open(id.value || 'new')
+  }
+
+  /** Who works for several tenants has a department in one of them. */
+  function leaveForeignDepartment(known: { value: string }[]): void {
+    const { department_id } = begun.value
+    if (id.value || !known.length || known.some(({ value }) => value === department_id)) return
+    if (form.value.department_id === department_id) form.value.department_id = ''
+    begun.value.department_id = ''
   }
 
   async function send(): Promise<void> {
