@@ -66,7 +66,8 @@ export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
   async function lookFor(key: string, arrived: (attempt: Attempt) => Promise<R | undefined>) {
     const earlier = tried.unsure[key]
     const found = earlier && (await look(() => arrived(earlier)))
-    if (earlier) forget(key)
+    // What was found is found again when the caller's next step fails.
+    if (found === undefined) forget(key)
     return found
   }
   return Object.assign(write, { lookFor })

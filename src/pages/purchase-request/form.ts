@@ -131,19 +131,30 @@ export function requestBody(form: RequestForm) {
 }
 export type RequestBody = ReturnType<typeof requestBody>
 
-const comparable = ['title', 'priority', 'department_id', 'equipment_id', 'supplier_id', 'remark'] as const
+const comparable = [
+  'title',
+  'priority',
+  'department_id',
+  'equipment_id',
+  'work_order_id',
+  'supplier_id',
+  'remark',
+] as const
 const text = (value: unknown) => String(value ?? '').trim()
+const numbersOf = ({ quantity, unit_price }: PurchaseItem) => `${Number(quantity)} ${Number(unit_price ?? 0)}`
 
-/** Whether the server's request says what was sent. */
-export const isSaved = (request: PurchaseRequest, body: RequestBody): boolean =>
-  comparable.every((field) => request[field] === undefined || text(request[field]) === text(body[field])) &&
-  request.items?.length === body.items.length &&
-  body.items.every(
-    (line, at) =>
-      request.items![at]!.spare_part_id === line.spare_part_id &&
-      Number(request.items![at]!.quantity) === line.quantity &&
-      Number(request.items![at]!.unit_price) === line.unit_price,
-  )
+/** Whether the server's request says what was sent, or what it said before. */
+export const isSaved = (
+  request: PurchaseRequest,
+  body: Pick<PurchaseRequest, (typeof comparable)[number] | 'expected_date' | 'items'>,
+): boolean =>
+  comparable.every((field) => text(request[field]) === text(body[field])) &&
+  dayOf(request.expected_date) === dayOf(body.expected_date) &&
+  request.items?.length === body.items?.length &&
+  (body.items ?? []).every((line, at) => {
+    const stored = request.items![at]!
+    return stored.spare_part_id === line.spare_part_id && numbersOf(stored) === numbersOf(line)
+  })
 
 /** Another part begins at no price; a quantity below 1 is none. Answers whether the line had another part. */
 export function takePart(line: FormLine, part: { value: string; label: string }): boolean {

@@ -9,7 +9,7 @@ import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
 import { apiRequest, getPurchaseRequestReceipts, getSpareParts } from '@/utils/api'
 import { path } from '@/utils/server/address'
-import { failureText } from '@/utils/server/failure'
+import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { readList } from '@/utils/server/replies'
 import { buildOptions } from '@/utils/text/options'
 import type { ShownRequest } from './detail'
@@ -22,6 +22,7 @@ import {
   receiptLines,
   receiptProblem,
   withReceipt,
+  type ReceiptBody,
   type ReceiptLine,
 } from './receipt'
 import { t } from './texts'
@@ -53,37 +54,54 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
   /** Receipts that were there when the lines were read: an equal one that comes later was sent from here. */
   let known = new Set<string>()
   let write = useSureWrite<true>()
+  /** What was sent last. */
+  let sent: ReceiptBody | null = null
 
   /** What is still to come may have changed since the request was read. */
   async function readLines() {
     await receipts.load()
+    // A silent reload may have taken its place.
+    if (receipts.loading.value) await receipts.read()
     const read = receipts.value.value
-    if (!open.value || form.lines || !read) return
+    // An older progress would offer goods again that were booked since.
+    if (!open.value || form.lines || !read || receipts.failed.value) return
     known = new Set(read.receipts.map(receiptId))
     const before = isChanged.value
     form.lines = receiptLines(read.progress, request.value.value?.items)
     isChanged.value = before
   }
 
+  async function findSent(id: string): Promise<true | undefined> {
+    const now = readReceipts(await getPurchaseRequestReceipts(id))
+    return sent && findReceipt(now.receipts, known, sent) ? true : undefined
+  }
+
   async function send(id: string, lines: readonly ReceiptLine[]) {
     const body = receiptBody(lines, form.store, form.remark)
+    let text = t('receiptSuccess')
     try {
-      await write(
-        JSON.stringify(body),
-        async () => {
-          await apiRequest(path`/api/v1/purchase-requests/${id}/receipts`, { method: 'POST', data: body })
-          return true
-        },
-        async () => {
-          const now = readReceipts(await getPurchaseRequestReceipts(id))
-          return findReceipt(now.receipts, known, body) ? true : undefined
-        },
-      )
+      const isOther = JSON.stringify(sent) !== JSON.stringify(body)
+      if (sent && isOther && (await write.lookFor('receive', () => findSent(id)))) {
+        // Sent again as it is now, the same goods would be booked twice.
+        text = t('receivedBefore')
+      } else {
+        sent = body
+        await write(
+          'receive',
+          async () => {
+            await apiRequest(path`/api/v1/purchase-requests/${id}/receipts`, { method: 'POST', data: body })
+            return true
+          },
+          () => findSent(id),
+        )
+      }
     } catch (error) {
+      // Somebody else may have booked them.
+      if (isRefusal(statusOf(error))) saved()
       return toast(failureText(error, { server: true, fallback: t('receiptFailed') })!)
     }
-    toast(t('receiptSuccess'), { icon: 'success' })
-    if (receipts.value.value) receipts.set(withReceipt(receipts.value.value, body))
+    toast(text, text === t('receiptSuccess') ? { icon: 'success' } : { duration: 5000 })
+    if (receipts.value.value) receipts.set(withReceipt(receipts.value.value, sent))
     open.value = false
     saved()
   }
@@ -110,6 +128,7 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
       scanned.value = ''
       isChanged.value = false
       write = useSureWrite<true>()
+      sent = null
       open.value = true
       void stores.ensure()
       void readLines()

@@ -3,21 +3,17 @@ import { computed, ref } from 'vue'
 import { typedTotal } from '@/components/goods/goods'
 import { useBusy } from '@/composables/screen/busy'
 import { useDraft } from '@/composables/writing/drafts'
-import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
-import type { Attempt, PurchaseRequest } from '@/types'
-import { apiRequest, getPurchaseRequest, getPurchaseRequests } from '@/utils/api'
-import { findArrived } from '@/utils/offline/arrival'
+import type { PurchaseRequest } from '@/types'
+import { apiRequest } from '@/utils/api'
 import { path } from '@/utils/server/address'
 import { failureText } from '@/utils/server/failure'
-import { firstText, readRecord } from '@/utils/server/replies'
 import { useChoices } from './choices'
 import {
   emptyForm,
   emptyLine,
   formOf,
   formProblem,
-  isSaved,
   requestBody,
   takeDefaults,
   takePart,
@@ -26,18 +22,8 @@ import {
   type RequestBody,
   type RequestForm,
 } from './form'
-import { readRequests } from './list'
+import { useSaving, type TriedRequest } from './saving'
 import { t } from './texts'
-
-const read = async (id: string) => readRecord<PurchaseRequest | null>(await getPurchaseRequest(id))
-
-/** An own request of that time with the same lines. The list may leave them out. */
-async function findCreated(body: RequestBody, attempt: Attempt): Promise<string | undefined> {
-  const rows = readRequests(await getPurchaseRequests({ page: 1, page_size: 20 }))
-  const alike = rows.filter((row) => findArrived([row], body, ['title', 'priority'], attempt))
-  const whole = await Promise.all(alike.map((row) => (row.items ? row : read(row.request_id))))
-  return whole.find((request) => request && isSaved(request, body))?.request_id
-}
 
 /** The request as it was saved, until it is read again. */
 const savedAs = (form: RequestForm, body: RequestBody): Partial<PurchaseRequest> => ({
@@ -59,8 +45,7 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
   const isChanged = computed(() => content() !== begun.value)
   const { busy, run } = useBusy()
 
-  const tried: Tried = { unsure: {} }
-  const write = useSureWrite<string>(tried)
+  const tried: TriedRequest = { unsure: {} }
   // Kept only while it is sent: the session may end on the way.
   const draft = useDraft({
     type: 'purchase_request',
@@ -73,6 +58,9 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
     },
     isStarted: () => isChanged.value,
   })
+  const saving = useSaving(tried, draft.keep)
+  /** The request as it was opened, and as it was sent from here. */
+  let known: Parameters<typeof saving.mayReplace>[1] = []
 
   const lists = () => [choices.departments, choices.equipment, choices.orders, choices.suppliers]
   function begin(next: RequestForm, request: string): void {
@@ -88,25 +76,14 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
     const body = requestBody(form.value)
     const shown = savedAs(form.value, body)
     const editing = id.value
-    const writing = write(
-      JSON.stringify([editing, body]),
-      async () => {
-        if (!editing) {
-          const reply = await apiRequest('/api/v1/purchase-requests', { method: 'POST', data: body })
-          return firstText(reply, ['request_id', 'data.request_id'])
-        }
-        await apiRequest(path`/api/v1/purchase-requests/${editing}`, { method: 'PUT', data: body })
-        return editing
-      },
-      async (attempt) => {
-        if (!editing) return findCreated(body, attempt)
-        const request = await read(editing)
-        return request && isSaved(request, body) ? editing : undefined
-      },
-    )
+    // The session may end with the first thing that is asked.
     void draft.keep()
     try {
-      const request = await writing
+      if (editing) {
+        if (!(await saving.mayReplace(editing, [...known, body]))) return
+        known = [...known, body]
+      }
+      const request = await (editing ? saving.update(editing, body) : saving.create(body))
       toast(t(editing ? 'quickCreateUpdated' : 'quickCreateCreated'), { icon: 'success' })
       void draft.drop()
       saved(request, shown)
@@ -122,7 +99,8 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
     isChanged,
     busy,
     create: () => begin(emptyForm(), ''),
-    edit: (request: PurchaseRequest) =>
+    edit(request: PurchaseRequest) {
+      known = [request]
       begin(
         formOf(
           request,
@@ -130,7 +108,8 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
             choices[list].options.value.find((option) => value && option.value === value)?.label ?? '',
         ),
         request.request_id,
-      ),
+      )
+    },
     /** Its user has thrown it away. */
     discard() {
       begun.value = content()

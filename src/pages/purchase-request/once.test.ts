@@ -1,0 +1,127 @@
+import { flushPromises } from '@vue/test-utils'
+import { defineComponent, h } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { mountScreen } from '@/platform/test-screen'
+import { openQuestion } from '@/composables/asking/confirm'
+import type { PurchaseRequest } from '@/types'
+import { apiRequest, getPurchaseRequest, getPurchaseRequestReceipts, getPurchaseRequests } from '@/utils/api'
+import { RequestError } from '@/utils/server/request-error'
+import { useRequest } from './detail'
+import { emptyForm, emptyLine, requestBody } from './form'
+import { useReceiving } from './receiving'
+import { useSaving } from './saving'
+
+vi.mock('@/utils/api', async (original) => ({
+  ...(await original<object>()),
+  apiRequest: vi.fn(),
+  getPurchaseRequests: vi.fn(),
+  getPurchaseRequest: vi.fn(),
+  getPurchaseRequestReceipts: vi.fn(),
+  getApprovalHistory: vi.fn(async () => []),
+  getStorageLocationOptions: vi.fn(async () => []),
+}))
+const server = vi.mocked({
+  apiRequest,
+  getPurchaseRequest,
+  getPurchaseRequests,
+  getPurchaseRequestReceipts,
+})
+const lost = () => new RequestError('lost')
+const methods = () => server.apiRequest.mock.calls.map(([, options]) => options?.method)
+
+const bodyOf = (title: string, fields = {}) =>
+  requestBody({
+    ...emptyForm(),
+    title,
+    items: [{ ...emptyLine(), spare_part_id: 'P-1', spare_part_name: 'Rope' }],
+    ...fields,
+  })
+
+let stored: PurchaseRequest[]
+beforeEach(() => {
+  vi.resetAllMocks()
+  stored = []
+  server.getPurchaseRequests.mockImplementation(async () => ({ items: stored }))
+  server.getPurchaseRequest.mockImplementation(
+    async (id) => stored.find(({ request_id }) => request_id === id) ?? null,
+  )
+})
+
+test('a request that was changed after a lost reply is made once, and says what was entered last', async () => {
+  server.apiRequest.mockImplementation(async (_, { method, data } = {}) => {
+    if (method === 'PUT') return Object.assign(stored[0]!, data)
+    stored.push({ request_id: 'R-1', created_at: new Date().toISOString(), ...(data as object) })
+    throw lost()
+  })
+  const saving = useSaving({ unsure: {} }, () => undefined)
+  // Nobody can look either.
+  server.getPurchaseRequests.mockRejectedValueOnce(lost())
+  await expect(saving.create(bodyOf('Rope'))).rejects.toThrow()
+
+  server.apiRequest.mockRejectedValueOnce(lost())
+  await expect(saving.create(bodyOf('Two ropes'))).rejects.toThrow()
+  expect(await saving.create(bodyOf('Three ropes'))).toBe('R-1')
+  expect([stored.length, stored[0]!.title]).toEqual([1, 'Three ropes'])
+  expect(methods()).toEqual(['POST', 'PUT', 'PUT'])
+})
+
+test('a change that never arrived is none, whatever field it is in', async () => {
+  const old = bodyOf('Rope', { expected_date: '2026-01-02' })
+  stored = [{ request_id: 'R-1', ...old }]
+  server.apiRequest.mockRejectedValue(lost())
+  const saving = useSaving({ unsure: {} }, () => undefined)
+  for (const change of [{ expected_date: '2026-01-03' }, { work_order_id: 'WO-1' }]) {
+    // oxlint-disable-next-line no-await-in-loop
+    await expect(saving.update('R-1', { ...old, ...change })).rejects.toThrow()
+  }
+})
+
+test("a colleague's version isn't replaced without a question", async () => {
+  mountScreen(
+    defineComponent(() => () => h('div')),
+    'purchase-request',
+  )
+  const opened = { request_id: 'R-1', ...bodyOf('Rope') }
+  const saving = useSaving({ unsure: {} }, () => undefined)
+  stored = [{ ...opened }]
+  expect(await saving.mayReplace('R-1', [opened])).toBe(true)
+
+  stored = [{ ...opened, title: 'Hook' }]
+  const answer = saving.mayReplace('R-1', [opened])
+  await flushPromises()
+  await openQuestion.value!.answer(false)
+  expect(await answer).toBe(false)
+})
+
+test('goods whose entries were changed after a lost reply are booked once', async () => {
+  const receipts: object[] = []
+  const progress = { items: [{ request_item_id: 'L-1', spare_part_id: 'P-1', remaining_qty: 10 }] }
+  stored = [{ request_id: 'R-1', status: 'approved', items: [] }]
+  server.getPurchaseRequestReceipts.mockImplementation(
+    async () => ({ items: [...receipts], progress }) as never,
+  )
+  server.apiRequest.mockImplementation(async (_, { data } = {}) => {
+    receipts.push({ id: `${receipts.length}`, ...(data as object) })
+    throw lost()
+  })
+  let receiving!: ReturnType<typeof useReceiving>
+  const view = defineComponent(() => {
+    const shown = useRequest(() => 'R-1')
+    void shown.load()
+    receiving = useReceiving(shown, () => undefined)
+    return () => h('div')
+  })
+  mountScreen(view, 'purchase-request')
+  await flushPromises()
+  receiving.start()
+  await flushPromises()
+  receiving.form.store = 'S-1'
+  receiving.form.lines![0]!.received_qty = '5'
+  server.getPurchaseRequestReceipts.mockRejectedValueOnce(lost())
+  await receiving.save()
+  expect([receiving.open.value, receipts.length]).toEqual([true, 1])
+
+  receiving.form.lines![0]!.received_qty = '4'
+  await receiving.save()
+  expect([receiving.open.value, receipts.length]).toEqual([false, 1])
+})

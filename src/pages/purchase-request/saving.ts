@@ -1,0 +1,86 @@
+/** Saves a purchase request once, however often the network fails. */
+import { confirm } from '@/composables/asking/confirm'
+import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
+import type { Attempt, PurchaseRequest } from '@/types'
+import { apiRequest, getPurchaseRequest, getPurchaseRequests } from '@/utils/api'
+import { findArrived } from '@/utils/offline/arrival'
+import { path } from '@/utils/server/address'
+import { firstText, readRecord } from '@/utils/server/replies'
+import { within } from '@/utils/within'
+import { isSaved, type RequestBody } from './form'
+import { readRequests } from './list'
+import { t } from './texts'
+
+/** Kept with the form: whoever comes back later makes no second one either. */
+export interface TriedRequest extends Tried {
+  /** The new request that nobody has answered. */
+  created?: RequestBody
+  /** It has arrived after all: what was changed since then goes into it. */
+  made?: string
+}
+
+const address = '/api/v1/purchase-requests'
+const read = async (id: string) => readRecord<PurchaseRequest | null>(await getPurchaseRequest(id))
+
+/** `keep` stores the form with what was tried, before anything is sent. */
+export function useSaving(tried: TriedRequest, keep: () => unknown) {
+  const write = useSureWrite<string>(tried)
+
+  /** An own request of that time with the same lines. The list may leave them out. */
+  async function findCreated(attempt: Attempt): Promise<string | undefined> {
+    const { created } = tried
+    if (!created) return undefined
+    const rows = readRequests(await getPurchaseRequests({ page: 1, page_size: 20 }))
+    const alike = rows.filter((row) => findArrived([row], created, ['title', 'priority'], attempt))
+    const whole = await Promise.all(alike.map((row) => (row.items ? row : read(row.request_id))))
+    return whole.find(
+      (request) => request && isSaved({ ...request, ...created, items: request.items }, created),
+    )?.request_id
+  }
+
+  const update = (id: string, body: RequestBody): Promise<string> =>
+    write(
+      `update ${id}`,
+      async () => {
+        void keep()
+        // A server that only changes what it gets would leave an emptied remark as it was.
+        const data = { ...body, remark: body.remark ?? '' }
+        await apiRequest(path`/api/v1/purchase-requests/${id}`, { method: 'PUT', data })
+        return id
+      },
+      async () => {
+        const request = await read(id)
+        return request && isSaved(request, body) ? id : undefined
+      },
+    )
+
+  return {
+    update,
+    /** Answers its id, '' when the server didn't tell it. */
+    async create(body: RequestBody): Promise<string> {
+      tried.made ??= await write.lookFor('create', findCreated)
+      if (tried.made) return update(tried.made, body)
+      tried.created = body
+      return write(
+        'create',
+        async () => {
+          void keep()
+          return firstText(await apiRequest(address, { method: 'POST', data: body }), [
+            'request_id',
+            'data.request_id',
+          ])
+        },
+        findCreated,
+      )
+    },
+    /** Asks when a colleague has changed the request since: it is none of the `known` states. */
+    async mayReplace(id: string, known: readonly Parameters<typeof isSaved>[1][]): Promise<boolean> {
+      // It only helps: without an answer, the write itself will tell.
+      const now = await within(5000, read(id)).catch(() => null)
+      if (!now || known.some((one) => isSaved(now, one))) return true
+      return (
+        (await confirm({ title: t('changedTitle'), message: t('changedAsk'), ok: t('replace') })) !== false
+      )
+    },
+  }
+}
