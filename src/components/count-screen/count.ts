@@ -135,7 +135,10 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
           await recordCount(kind.resource, id, line.id, body)
           return true
         },
-        async () => (await lines.readAll(id)).some((one) => one.id === line.id && holds(one)) || undefined,
+        // A line that nobody has counted may hold nothing, too.
+        async () =>
+          (await lines.readAll(id)).some((one) => one.id === line.id && !kind.isPending(one) && holds(one)) ||
+          undefined,
       )
     } catch (error) {
       fail('submitCount', 'countFailed', error)

@@ -8,6 +8,7 @@ import { toast } from '@/platform/toast'
 import { completeCount, getOpenCounts } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { partCount } from '@/vocabulary/stock'
+import { isRefusal, statusOf } from '@/utils/server/failure'
 import type { PartLine } from './line'
 
 export interface Preview {
@@ -62,6 +63,11 @@ export function useCompletion(count: Count<PartLine>) {
     return isSame
   }
 
+  async function isClosed(taskId: string): Promise<true | undefined> {
+    const { items = [] } = await getOpenCounts(kind.resource)
+    return items.some((task) => task.inventory_id === taskId) ? undefined : true
+  }
+
   async function complete(): Promise<void> {
     const { taskId, preview } = opened.value!
     try {
@@ -72,14 +78,16 @@ export function useCompletion(count: Count<PartLine>) {
           await completeCount(kind.resource, taskId)
           return true
         },
-        async () => {
-          const { items = [] } = await getOpenCounts(kind.resource)
-          return items.some((task) => task.inventory_id === taskId) ? undefined : true
-        },
+        () => isClosed(taskId),
       )
       if (!isDone) return
     } catch (error) {
       count.fail('completeTask', 'completeFailed', error)
+      // A colleague was faster: there is nothing left to complete.
+      if (isRefusal(statusOf(error)) && (await isClosed(taskId).catch(() => undefined))) {
+        close()
+        count.forget(taskId)
+      }
       return
     }
     close()
