@@ -26,7 +26,7 @@ function listed(ask: Ask) {
     ask.req.query()
   return company.orders
     .filter(
-      (one) => include_hierarchy_children === 'true' || unassigned === 'true' || !one.hierarchy_group_id,
+      (one) => include_hierarchy_children !== 'false' || unassigned === 'true' || !one.hierarchy_group_id,
     )
     .map((one) => orderView(company, one))
     .filter(
