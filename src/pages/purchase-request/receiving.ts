@@ -6,12 +6,15 @@ import { useStockList } from '@/composables/materials/spare-parts'
 import { useBusy } from '@/composables/screen/busy'
 import { useExclusiveOpen } from '@/composables/screen/exclusive-open'
 import { useSureWrite } from '@/composables/writing/sure-write'
+import { loading } from '@/platform/loading'
 import { toast } from '@/platform/toast'
 import { apiRequest, getPurchaseRequestReceipts, getSpareParts } from '@/utils/api'
+import { translate } from '@/utils/i18n'
 import { path } from '@/utils/server/address'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { readList } from '@/utils/server/replies'
 import { buildOptions } from '@/utils/text/options'
+import { within } from '@/utils/within'
 import type { ShownRequest } from './detail'
 import {
   findLine,
@@ -32,7 +35,7 @@ const nameFields = ['label', 'full_path', 'location_name', 'name']
 
 /** The server may know the part by another of its codes. */
 async function searchLine(lines: readonly ReceiptLine[], keyword: string) {
-  const parts = await getSpareParts({ keyword, size: 5 }).catch(() => null)
+  const parts = await within(5000, getSpareParts({ keyword, size: 5 })).catch(() => null)
   const [found] = readList<Partial<ReceiptLine>>(parts, ['items', 'data', 'history'])
   if (!found) return undefined
   return lines.find(
@@ -144,8 +147,10 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
       scanned.value = ''
       const text = await scanCode({ empty: '', failed: t('scanFailedRetry') })
       if (!text || !lines) return undefined
+      const end = loading(translate('common.loading'))
       const { code, batch } = readReceiptLabel(text, await parseLabel(text))
       const line = findLine(lines, code) ?? (code ? await searchLine(lines, code) : undefined)
+      end()
       // Closed, or opened anew meanwhile.
       if (!open.value || toRaw(lines) !== toRaw(form.lines)) return undefined
       scanned.value = line ? `${t('scanMatched')}: ${line.spare_part_name}` : `${t('scanMismatch')}: ${text}`
