@@ -13,7 +13,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { can } from '@/utils/permissions'
 import { path, query } from '@/utils/server/address'
-import { failureText, statusOf } from '@/utils/server/failure'
+import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { firstText, readList } from '@/utils/server/replies'
 import { newestFirst, readAlert, type LinkedRequest, type StockAlert } from './alert'
 
@@ -79,6 +79,8 @@ export function useAlerts() {
           return true
         } catch (error) {
           log('error', what, error)
+          // A colleague may have been faster.
+          if (isRefusal(statusOf(error))) void list.renew()
           toast(failureText(error, { server: true, fallback: t(`${what}Failed`) })!, { duration: 2500 })
           return false
         }

@@ -143,11 +143,10 @@ const comparable = [
 const text = (value: unknown) => String(value ?? '').trim()
 const numbersOf = ({ quantity, unit_price }: PurchaseItem) => `${Number(quantity)} ${Number(unit_price ?? 0)}`
 
-/** Whether the server's request says what was sent, or what it said before. */
-export const isSaved = (
-  request: PurchaseRequest,
-  body: Pick<PurchaseRequest, (typeof comparable)[number] | 'expected_date' | 'items'>,
-): boolean =>
+/** What somebody has written, as it is sent or as the server has it. */
+export type Content = Pick<PurchaseRequest, (typeof comparable)[number] | 'expected_date' | 'items'>
+
+export const isSaved = (request: Content, body: Content): boolean =>
   comparable.every((field) => text(request[field]) === text(body[field])) &&
   dayOf(request.expected_date) === dayOf(body.expected_date) &&
   request.items?.length === body.items?.length &&

@@ -17,6 +17,7 @@ import {
   requestBody,
   takeDefaults,
   takePart,
+  type Content,
   type FormLine,
   type PartDefaults,
   type RequestBody,
@@ -46,21 +47,22 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
   const { busy, run } = useBusy()
 
   const tried: TriedRequest = { unsure: {} }
+  /** The request as it was opened, and as it was sent from here. */
+  let known: readonly Content[] = []
   // Kept only while it is sent: the session may end on the way.
   const draft = useDraft({
     type: 'purchase_request',
     typing: false,
-    read: () => ({ form: form.value, tried }),
+    read: () => ({ form: form.value, tried, known }),
     show(kept) {
       form.value = kept.form
       form.value.items.forEach((line) => (line.key = emptyLine().key))
       Object.assign(tried, kept.tried)
+      known = kept.known ?? known
     },
     isStarted: () => isChanged.value,
   })
   const saving = useSaving(tried, draft.keep)
-  /** The request as it was opened, and as it was sent from here. */
-  let known: Parameters<typeof saving.mayReplace>[1] = []
 
   const lists = () => [choices.departments, choices.equipment, choices.orders, choices.suppliers]
   function begin(next: RequestForm, request: string): void {
