@@ -44,8 +44,9 @@ test('an order that was assigned while the phone slept shows on return, over any
   const connected = online(page)
   await signIn(page, 'tech')
   const socket = await connected
-  await page.getByRole('button', { name: '日历' }).tap()
-  await expect(page.getByRole('heading', { name: '任务日历' })).toBeVisible()
+  // A screen that doesn't draw notices itself.
+  await page.getByRole('button', { name: '服务签字' }).tap()
+  await expect(page.getByRole('heading', { name: '服务签字' })).toBeVisible()
   await turn(page, 'hidden')
   const arrival = socket.waitForEvent('framereceived')
   await server.notify('work_order_assigned')
