@@ -1,8 +1,10 @@
 /** What the resources share: who asks, which rights are needed, how lists and refusals are written. */
 import type { Context } from 'hono'
-import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import type { Person } from './data/people'
 import type { Company } from './data/records'
+import { isRecord, Refusal, textOf, type Body } from './data/values'
+
+export * from './data/values'
 
 /** Known for every request behind the session check. */
 export interface Env {
@@ -10,20 +12,6 @@ export interface Env {
 }
 
 export type Ask = Context<Env>
-export type Body = Record<string, unknown>
-
-/** A refusal as the app reads it: a message to show, and a dotted code or a record in `detail`. */
-export class Refusal extends Error {
-  constructor(
-    readonly status: ContentfulStatusCode,
-    readonly detail: string | Body,
-    message: string,
-  ) {
-    super(message)
-  }
-}
-
-export const notFound = (what: string) => new Refusal(404, 'not_found', `${what}不存在`)
 
 /** Lets the request pass when the person holds one of the rights. */
 export function need(ask: Ask, ...rights: string[]) {
@@ -32,9 +20,6 @@ export function need(ask: Ask, ...rights: string[]) {
     throw new Refusal(403, 'permission.denied', '没有操作权限')
   }
 }
-
-export const isRecord = (value: unknown): value is Body =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** The JSON body, an empty record when there is none. */
 export async function readBody(ask: Context): Promise<Body> {
@@ -47,14 +32,6 @@ export async function readBody(ask: Context): Promise<Body> {
     // Told below.
   }
   throw new Refusal(422, 'request.invalid_body', '请求内容格式不正确')
-}
-
-export const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value).trim())
-
-export function find<T>(list: readonly T[], key: keyof T, id: string, what: string): T {
-  const found = list.find((one) => one[key] === id)
-  if (!found) throw notFound(what)
-  return found
 }
 
 const whole = (text: string | undefined, fallback: number, most: number) => {

@@ -1,5 +1,5 @@
 import type { ApprovalRecord, ApprovalStep, WorkOrder } from '@/types'
-import { groupIds } from '../order-view'
+import { groupIds } from './order-view'
 import { daysAgo } from './clock'
 import type { Person } from './people'
 import type { Company } from './records'

@@ -1,6 +1,6 @@
 /** Which checklist an order has, and what has been answered in it. */
 import type { WorkOrder } from '@/types'
-import type { Body } from '../http'
+import type { Body } from './values'
 import { checklists, type CheckItem } from './checklist-items'
 
 /** The two letters of the whole equipment, '' for a part of one. */

@@ -1,6 +1,6 @@
 /** Work that one tenant asks another to do, single orders and groups, and what became of each order. */
 import type { WorkOrder } from '@/types'
-import { groupIds } from '../order-view'
+import { groupIds } from './order-view'
 import { daysAgo, now } from './clock'
 import { assignment, nextOrderId } from './orders'
 import type { Person } from './people'

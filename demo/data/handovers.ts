@@ -1,5 +1,5 @@
 /** What one shift leaves for the next. */
-import { textOf, type Body } from '../http'
+import { textOf, type Body } from './values'
 import { dateIn, daysAgo, now } from './clock'
 import type { Person } from './people'
 import { createRandom } from './random'

@@ -1,6 +1,6 @@
 /** What the inspections of a company found amiss, part by part. Reports count it, and quotations offer to mend it. */
 import type { Equipment, WorkOrder } from '@/types'
-import { isRecord, type Body } from '../http'
+import { isRecord, type Body } from './values'
 import { checklistOf, writtenAnswers } from './checklist'
 import type { CheckItem } from './checklist-items'
 import type { Company } from './records'

@@ -4,15 +4,11 @@ import type { SparePart } from './parts'
 import type { Random } from './random'
 import { isDone } from './orders'
 import type { Comment, Company, CostLine } from './records'
+import { suppliers } from './suppliers'
 
 export const laborRates = [
   { id: 'LR-1', name: '维修工', rate_per_hour: 80 },
   { id: 'LR-2', name: '高级技师', rate_per_hour: 150 },
-]
-
-export const suppliers = [
-  { id: 'SUP-1', name: '华工起重机械', code: 'HG' },
-  { id: 'SUP-2', name: '申安电梯服务', code: 'SA' },
 ]
 
 const numberOf = (order: WorkOrder) => order.work_order_id.slice(3)

@@ -1,5 +1,5 @@
 import { kinds } from './kinds'
-import { suppliers } from './order-records'
+import { suppliers } from './suppliers'
 import { describePart } from './part-names'
 
 export interface Bin {

@@ -1,8 +1,8 @@
 /** What the company wants to buy, from the draft to the last parcel. */
 import type { ApprovalRecord } from '@/types'
-import { find, isRecord, Refusal, textOf, type Body } from '../http'
+import { find, isRecord, Refusal, textOf, type Body } from './values'
 import { dateIn, daysAgo, now } from './clock'
-import { suppliers } from './order-records'
+import { suppliers } from './suppliers'
 import { isShort, putInto, type SparePart } from './parts'
 import type { Person } from './people'
 import { createRandom } from './random'

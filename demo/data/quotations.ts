@@ -1,6 +1,6 @@
 /** What repairs would cost, as offered to customers: parts for what inspections found, and whatever else was asked for. */
 import type { ApprovalRecord } from '@/types'
-import { isRecord, Refusal, textOf, type Body } from '../http'
+import { isRecord, Refusal, textOf, type Body } from './values'
 import { aggregateReports, reportFindings, type AggregateReport } from './aggregate-reports'
 import { approvesPapers } from './approvals'
 import { dateIn, now } from './clock'

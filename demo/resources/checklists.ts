@@ -7,7 +7,7 @@ import { handedIn } from '../data/inspection-findings'
 import { laborLine } from '../data/order-records'
 import { isDone } from '../data/orders'
 import { isRecord, need, notFound, readBody, Refusal, textOf, type Ask, type Body, type Env } from '../http'
-import { mayBegin } from '../order-view'
+import { mayBegin } from '../data/order-view'
 import { orderOf } from './work-orders'
 
 const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])

@@ -4,7 +4,7 @@ import type { WorkOrder } from '@/types'
 import { now } from '../data/clock'
 import { isDone } from '../data/orders'
 import { find, isRecord, readBody, Refusal, textOf, type Ask, type Env } from '../http'
-import { orderView } from '../order-view'
+import { orderView } from '../data/order-view'
 
 const kinds = ['work_order', 'work_order_group', 'equipment', 'knowledge', 'pdf_document']
 

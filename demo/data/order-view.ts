@@ -1,9 +1,9 @@
 /** Work orders and their groups as the server sends them: with the state of their approval. */
 import type { ApprovalRecord, HierarchyGroup, WorkOrder } from '@/types'
-import { isDone } from './data/orders'
-import { siteFacts } from './data/site-facts'
-import { textOf } from './http'
-import type { Company } from './data/records'
+import { isDone } from './orders'
+import { siteFacts } from './site-facts'
+import { textOf } from './values'
+import type { Company } from './records'
 
 const approvalFields = ({ status, current_step, total_steps, steps, created_by }: ApprovalRecord) => ({
   approval_status: status,
