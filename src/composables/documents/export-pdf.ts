@@ -2,7 +2,7 @@ import { push } from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import type { LocalFile } from '@/types'
 import { buildApiUrl, downloadWithRetry } from '@/utils/api'
-import { failureText, statusOf } from '@/utils/server/failure'
+import { failureText } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { useBusy } from '../screen/busy'
@@ -39,8 +39,7 @@ export function usePdfExport(isWanted: () => boolean) {
       const { other, ...status } = Object.fromEntries(
         Object.entries(texts).map(([code, key]) => [code, translate(key)]),
       )
-      // A refusal without a text of its own is told by its reason.
-      toast(failureText(error, { status, server: Boolean(statusOf(error)), fallback: other! })!)
+      toast(failureText(error, { status, fallback: other! })!)
       return
     }
     toast(translate('tasks.exportSuccess'), { icon: 'success' })
