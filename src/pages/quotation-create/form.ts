@@ -89,23 +89,18 @@ export const quotationBody = (form: QuotationForm, findings: readonly ReportFind
 })
 export type QuotationPayload = ReturnType<typeof quotationBody>
 
-/** Whether the server's quotation says what was sent. */
-export function isSaved(quotation: Quotation, body: QuotationPayload): boolean {
-  const items = quotation.items ?? []
-  const texts = ['customer_id', 'title', 'period_start', 'period_end', 'quotation_date'] as const
-  return (
-    texts.every((field) => (quotation[field] || null) === (body[field] || null)) &&
-    Number(quotation.service_charge ?? 0) === body.service_charge &&
-    items.length === body.items.length &&
-    body.items.every((row, at) => {
-      const item = items[at]!
-      return (
-        (item.part_id || null) === row.part_id &&
-        Number(item.quantity) === row.quantity &&
-        Number(item.unit_price) === row.unit_price &&
-        getItemPhotoList(item, 'before').join() === row.before_images.join() &&
-        getItemPhotoList(item, 'after').join() === row.after_images.join()
-      )
-    })
-  )
-}
+const texts = ['customer_id', 'title', 'period_start', 'period_end', 'quotation_date'] as const
+
+/** What a save replaces: the same text for the server's quotation and for what was sent, when they say the same. */
+export const versionOf = (quotation: Quotation | QuotationPayload): string =>
+  JSON.stringify([
+    texts.map((field) => quotation[field] || null),
+    Number(quotation.service_charge ?? 0),
+    (quotation.items ?? []).map((item) => [
+      item.part_id || null,
+      Number(item.quantity),
+      Number(item.unit_price),
+      getItemPhotoList(item, 'before'),
+      getItemPhotoList(item, 'after'),
+    ]),
+  ])

@@ -1,20 +1,27 @@
 /** Saves a quotation once, however often the network fails. */
 import { readPapers } from '@/components/paper-list/paper-list'
 import { idOf, type Quotation } from '@/components/quotation/quotation'
+import { confirm } from '@/composables/asking/confirm'
 import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import { apiRequest, getQuotation } from '@/utils/api'
+import { translate } from '@/utils/i18n'
 import { path, query } from '@/utils/server/address'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { readRecord } from '@/utils/server/replies'
-import { isSaved, type QuotationPayload } from './form'
+import { within } from '@/utils/within'
+import { versionOf, type QuotationPayload } from './form'
 
 const address = '/api/v1/quotations'
+const t = (key: string) => translate(`quotationCreateMobile.${key}`)
+const read = async (id: string) => readRecord<Quotation | null>(await getQuotation(id))
 
 /** Kept with the form: whoever comes back later makes no second one either. */
 export interface TriedQuotation extends Tried {
   /** The new quotation that nobody has answered, and those that were there before it. */
   created?: QuotationPayload
   before?: string[]
+  /** The versions of a stored quotation that its user has seen here: any other is somebody else's. */
+  known?: string[]
 }
 
 const listed = async ({ customer_id }: QuotationPayload): Promise<Quotation[]> =>
@@ -45,8 +52,8 @@ export function useSaving(tried: TriedQuotation) {
         return idOf(readRecord(reply)) || id
       },
       async () => {
-        const quotation = readRecord<Quotation | null>(await getQuotation(id))
-        return quotation && isSaved(quotation, body) ? id : undefined
+        const quotation = await read(id)
+        return quotation && versionOf(quotation) === versionOf(body) ? id : undefined
       },
     )
 
@@ -71,5 +78,21 @@ export function useSaving(tried: TriedQuotation) {
       findCreated,
     )
   }
-  return { create, update }
+  /** Asks when somebody else has changed the quotation since it was opened. */
+  async function mayReplace(id: string, body: QuotationPayload): Promise<boolean> {
+    const { known = [] } = tried
+    const next = versionOf(body)
+    // It only helps: without an answer, the write itself will tell.
+    const now = await within(5000, read(id)).catch(() => null)
+    const version = now ? versionOf(now) : next
+    if (
+      ![...known, next].includes(version) &&
+      (await confirm({ title: t('changedTitle'), message: t('changedAsk'), ok: t('replace') })) === false
+    ) {
+      return false
+    }
+    tried.known = [...known, version, next]
+    return true
+  }
+  return { create, update, mayReplace }
 }

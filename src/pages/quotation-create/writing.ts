@@ -13,7 +13,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { failureText } from '@/utils/server/failure'
 import { readRecord } from '@/utils/server/replies'
-import { emptyForm, formOf, formProblem, quotationBody } from './form'
+import { emptyForm, formOf, formProblem, quotationBody, versionOf } from './form'
 import { useRowPhotos } from './row-photos'
 import { useSaving, type TriedQuotation } from './saving'
 import { useSourceReports } from './source-reports'
@@ -62,6 +62,7 @@ export function useWriting(page: Page, editing: string) {
         const quotation = readRecord<Quotation | null>(await getQuotation(editing))
         if (!idOf(quotation)) throw new Error('')
         form.value = formOf(quotation!)
+        tried.value.known = [versionOf(quotation!)]
       } catch (error) {
         log('load', error)
         const texts = {
@@ -94,6 +95,7 @@ export function useWriting(page: Page, editing: string) {
     const body = quotationBody(form.value, origins.value.value ?? [])
     let id: string
     try {
+      if (editing && !(await saving.mayReplace(editing, body))) return false
       const saved = editing ? saving.update(editing, body) : saving.create(body)
       void draft.keep()
       id = await saved
