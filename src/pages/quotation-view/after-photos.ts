@@ -14,6 +14,7 @@ import { updateQuotationItemAfterImages, uploadImage } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { failureText } from '@/utils/server/failure'
 import { readRecord, type Row } from '@/utils/server/replies'
+import { within } from '@/utils/within'
 import type { ItemGroup } from './groups'
 import { log, readQuotation, type ShownQuotation } from './shown-quotation'
 
@@ -62,7 +63,12 @@ export function useAfterPhotos(shown: ShownQuotation) {
       },
     )
 
-  const current = (name: string) => shown.groups.value.find((group) => nameOf(group) === name)
+  /** As the server has it now: a save replaces all photos, also those that a colleague has added since. */
+  async function current(name: string): Promise<ItemGroup | undefined> {
+    const now = await within(5000, readQuotation(id)).catch(() => null)
+    if (now) quotation.set(now)
+    return shown.groups.value.find((group) => nameOf(group) === name)
+  }
   function show(items: readonly QuotationItem[], photos: string[]) {
     const ids = items.map(itemId)
     const shownNow = quotation.value.value
@@ -96,9 +102,8 @@ export function useAfterPhotos(shown: ShownQuotation) {
           onFailed: (_, error) => (problem = error),
         },
       )
-      const isStill = (one: Waiting) => waiting.value.includes(one)
-      const arrived = own.filter((one) => one.address && isStill(one))
-      const group = current(name)
+      const group = await current(name)
+      const arrived = own.filter((one) => one.address && waiting.value.includes(one))
       if (arrived.length && group) {
         await save(
           group,
@@ -144,7 +149,7 @@ export function useAfterPhotos(shown: ShownQuotation) {
         return
       }
       await inTurn(async () => {
-        const now = current(nameOf(group))
+        const now = await current(nameOf(group))
         if (!now) return
         try {
           await save(
