@@ -1,4 +1,5 @@
 /** What can be done about a report or a quotation: hand it in, delete it, read it as a file. */
+import { ref } from 'vue'
 import { submit } from '@/composables/approvals/actions'
 import { confirm } from '@/composables/asking/confirm'
 import { usePdfExport } from '@/composables/documents/export-pdf'
@@ -37,38 +38,53 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
   const t = (key: string) => translate(`${texts}.${key}`)
   const address = path`/api/v1/${resource}/${id}`
 
-  /** Asks first. A failure is told, and the question goes. Answers whether it was done. */
+  const acting = ref(false)
+  /**
+   * Asks first. A failure is told, and the question goes. Nobody has to stand in front of a silent server: the question
+   * may be closed while it acts, and nothing else can be begun meanwhile. Answers whether it was done.
+   */
   async function ask(
     action: string,
     act: () => Promise<unknown>,
     { refusals, fallback, danger }: { refusals: Record<number, string>; fallback: string; danger?: boolean },
   ): Promise<boolean> {
-    let isDone = false
+    if (acting.value) return false
+    async function attempt(): Promise<boolean> {
+      acting.value = true
+      try {
+        await act()
+        return true
+      } catch (error) {
+        failed(action, error)
+        const status = Object.fromEntries(Object.entries(refusals).map(([code, key]) => [code, t(key)]))
+        toast(failureText(error, { status, server: true, fallback: t(fallback) })!)
+        void renew()
+        return false
+      } finally {
+        acting.value = false
+      }
+    }
+    let work: Promise<boolean> | undefined
     await confirm({
       title: t(`action${action}`),
       message: t(`confirm${action}`),
       ok: t(`action${action}`),
       danger,
+      leavable: true,
       async run() {
-        try {
-          await act()
-          isDone = true
-        } catch (error) {
-          failed(action, error)
-          const status = Object.fromEntries(Object.entries(refusals).map(([code, key]) => [code, t(key)]))
-          toast(failureText(error, { status, server: true, fallback: t(fallback) })!)
-          void renew()
-        }
+        work = attempt()
+        await work
         return true
       },
     })
-    return isDone
+    return work ?? false
   }
 
   const deleted = useSureWrite<true>()
   const pdf = usePdfExport(page.isTop)
   return {
     ask,
+    acting,
     submit: () =>
       ask(
         'Submit',

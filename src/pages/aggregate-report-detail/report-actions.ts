@@ -99,11 +99,18 @@ export function useReportActions(page: Page, shown: ShownReport) {
     ]
     const { recalc: mayRecalc, submit: maySubmit, delete: mayDelete } = rights.value
     const offer = (text: string, icon: typeof faRotate, isDue: boolean, run: () => unknown) =>
-      offered.push({ kind: isDue ? 'main' : 'more', text, icon, run })
+      offered.push({ kind: isDue ? 'main' : 'more', text, icon, disabled: actions.acting.value, run })
     if (maySubmit) offer(t('actionSubmit'), faPaperPlane, !(isStale && mayRecalc), actions.submit)
     if (mayRecalc) offer(t('actionRecalc'), faRotate, isStale, recalc)
     if (mayDelete) {
-      offered.push({ kind: 'more', text: t('actionDelete'), icon: faTrashCan, danger: true, run: remove })
+      offered.push({
+        kind: 'more',
+        text: t('actionDelete'),
+        icon: faTrashCan,
+        danger: true,
+        disabled: actions.acting.value,
+        run: remove,
+      })
     }
     const outcome = isPending.value
       ? { text: t('lockedByApproval'), tone: 'warning' as const, icon: faLock }

@@ -47,12 +47,20 @@ export function useQuotationActions(page: Page, shown: ShownQuotation) {
     const list: FootAction[] = []
     const offer = (right: string, action: FootAction) => can(`quotation:${right}`) && list.push(action)
     const exporting = actions.exporting.value
+    const disabled = actions.acting.value
     if (isOpen.value) {
-      offer('submit', { kind: 'main', text: t('actionSubmit'), icon: faPaperPlane, run: actions.submit })
+      offer('submit', {
+        kind: 'main',
+        text: t('actionSubmit'),
+        icon: faPaperPlane,
+        disabled,
+        run: actions.submit,
+      })
       offer('create', {
         kind: 'plain',
         text: t('actionEdit'),
         icon: faPen,
+        disabled,
         run: () => push('quotation-create', { id }),
       })
     }
@@ -67,7 +75,14 @@ export function useQuotationActions(page: Page, shown: ShownQuotation) {
       run: () => actions.exportPdf({ locale: getCurrentLocale() }),
     })
     if (isOpen.value) {
-      offer('delete', { kind: 'more', text: t('actionDelete'), icon: faTrashCan, danger: true, run: remove })
+      offer('delete', {
+        kind: 'more',
+        text: t('actionDelete'),
+        icon: faTrashCan,
+        danger: true,
+        disabled,
+        run: remove,
+      })
     }
     const outcome = isPending.value
       ? { text: t('lockedByApproval'), tone: 'warning' as const, icon: faLock }
