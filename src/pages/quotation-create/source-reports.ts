@@ -11,7 +11,6 @@ import { writeLog } from '@/utils/log'
 import { query } from '@/utils/server/address'
 import { failureText } from '@/utils/server/failure'
 import { readList, readRecord } from '@/utils/server/replies'
-import { typedNumber } from '@/utils/text/typed-number'
 import { reportId, type QuotationForm } from './form'
 import { newRows } from './rows'
 
@@ -46,11 +45,14 @@ export function useSourceReports(form: Ref<QuotationForm>, editing: string) {
   const isChosen = (report: SourceReport) =>
     form.value.reports.some((one) => reportId(one) === reportId(report))
 
+  /** Rows as they were imported: whatever else they say by now was entered. */
+  const imported = new Map<string, string>()
   async function take(report: SourceReport, isWanted: () => boolean): Promise<void> {
     try {
       const findings = await readFindings(reportId(report))
       if (!isWanted()) return
       const rows = newRows(form.value.rows, findings)
+      for (const row of rows) imported.set(row._rowKey, JSON.stringify(row))
       form.value.rows.push(...rows)
       form.value.reports.push(report)
       toast(rows.length ? t('importedCount', { count: rows.length }) : t('noReplaceInReport'))
@@ -69,7 +71,7 @@ export function useSourceReports(form: Ref<QuotationForm>, editing: string) {
     const id = reportId(report)
     const isOwn = (row: { source_report_id?: string | null }) => row.source_report_id === id
     const isWritten = form.value.rows.some(
-      (row) => isOwn(row) && (row.part_id || typedNumber(row.unit_price) !== 0 || row.after.length > 0),
+      (row) => isOwn(row) && JSON.stringify(row) !== imported.get(row._rowKey),
     )
     if (isWritten && !(await askToDiscard())) return
     form.value.rows = form.value.rows.filter((row) => !isOwn(row))
