@@ -6,7 +6,7 @@
 import * as store from '@/platform/store'
 import { system } from '@/platform/system'
 import type { Notification, NotificationTextKeys } from '@/types'
-import { labelled, translate } from '@/utils/i18n'
+import { getCurrentLocale, labelled, translate } from '@/utils/i18n'
 import { isRecord } from '@/utils/server/replies'
 import { asText as text } from '@/utils/text/as-text'
 
@@ -260,11 +260,14 @@ export function deriveNotificationKeys(n: Fields): Required<NotificationTextKeys
     fill(body, 'child_count', childCount(n.body))
     fill(body, 'group_count', title.group_count || groupCount(n.body) || groupCount(n.title) || 1)
     const head = [
-      ['客户：', body.customer_name],
-      ['装备：', body.equipment_name],
-      ['工单：', body.wo_title],
-    ].flatMap(([label, value]) => (absent(value) ? [] : [`${label}${text(value)}`]))
-    fill(body, 'head', head.join('，') || '组合工单')
+      ['customer', body.customer_name],
+      ['equipment', body.equipment_name],
+      ['workOrder', body.wo_title],
+    ].flatMap(([name, value]) =>
+      absent(value) ? [] : [labelled(translate(`notification.assigned.${text(name)}`), text(value))],
+    )
+    const comma = getCurrentLocale() === 'en' ? ', ' : '，'
+    fill(body, 'head', head.join(comma) || translate('notification.assigned.group'))
   }
 
   const orNull = (params: Params) => (Object.keys(params).length ? params : null)

@@ -4,7 +4,7 @@ import type { GroupStatusSummary, HierarchyGroup, WorkOrder } from '@/types'
 import { formatTime } from '@/utils/text/format'
 import { translate as t } from '@/utils/i18n'
 import { localizedEquipmentName } from '@/records/localized-record'
-import { assignee, assignees, groupTitle } from '@/records/orders'
+import { assignee, assignees, equipmentTypeOf, groupTitle } from '@/records/orders'
 import { drawerStatus } from '@/vocabulary/order-status'
 import { orderType } from '@/vocabulary/order-types'
 import { listPriority, priorityWord } from '@/vocabulary/priority'
@@ -53,7 +53,7 @@ export function orderCard(
     tags: [orderType.tag(order.type), status],
     meta: [
       { text: order.customer_name ?? '', icon: faBuilding },
-      { text: order.equipment_type_name ?? '', icon: faTag },
+      { text: equipmentTypeOf(order), icon: faTag },
     ],
     assignee: { text: person || t('workorderDetail.unassigned'), icon: faUser, faint: !person },
     priority: priorityTag(order.priority),
