@@ -60,6 +60,8 @@ export function useSignForm() {
   /** Another one begins with each form that is opened: what follows a submission is meant for its own. */
   let visit = 0
   let sending: Promise<unknown> | undefined
+  /** However often the back key is pressed meanwhile, it asks once. */
+  let leaving: Promise<boolean> | undefined
 
   watch(
     () => JSON.stringify(day()),
@@ -118,8 +120,11 @@ export function useSignForm() {
     },
     /** What is on its way can't be taken back: its answer tells whether there is anything left to discard. */
     async mayLeave(): Promise<boolean> {
-      await sending
-      return !isUnsaved() || askToDiscard()
+      if (busy.value) toast(t('submitting'))
+      leaving ??= (sending ?? Promise.resolve())
+        .then(() => !isUnsaved() || askToDiscard())
+        .finally(() => (leaving = undefined))
+      return leaving
     },
     clear: () => open(null, {}),
 
