@@ -97,7 +97,8 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
     revive: async ({ rows }) => prepare?.(rows),
     failed(error, wanted) {
       const text = failed?.(error, wanted !== 'more')
-      if (text) toast(text)
+      // In place of the first rows, or above older ones, the list itself says so.
+      if (text && wanted !== 'first') toast(text)
     },
     gone: (error) => isGone(error) && !isFurther(error),
   })

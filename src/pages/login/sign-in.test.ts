@@ -152,10 +152,12 @@ describe('signing in', () => {
       },
       '登录失败，请检查网络连接',
     ],
-  ])('says so after %s', async (_, replies, text) => {
+  ])('says so once after %s', async (_, replies, text) => {
     Object.assign(answers, replies)
-    await submit(open())
-    expect(shownToast.value?.text).toBe(text)
+    const screen = open()
+    await submit(screen)
+    const told = [shownToast.value?.text, screen.tenants.problem.value?.text]
+    expect(told.filter(Boolean)).toEqual([text])
     expect(store.get('kalvio_token')).toBeUndefined()
     expect(openHome).not.toHaveBeenCalled()
   })

@@ -55,7 +55,8 @@ export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSe
     if (form.username !== username || form.password !== password) return
     const tenant = tenants.selectedTenant.value
     if (reason || !tenant) {
-      toast(reason)
+      // A refusal stands below its field.
+      if (reason !== tenants.problem.value?.text) toast(reason)
       return
     }
     try {
