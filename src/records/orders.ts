@@ -151,9 +151,12 @@ const equipmentOf = (order?: WorkOrder): string =>
 export const drawerGroupEquipment = (group: HierarchyGroup): string =>
   childrenOf(group).map(equipmentOf).find(Boolean) ?? ''
 
-/** What a group's card calls its equipment: the root, else the first order's. */
+/** What a group's card calls its equipment: the root, else the first order's. Only an order names it in each language. */
 export const groupEquipment = (group: HierarchyGroup): string =>
-  text(group.root_equipment_name) || equipmentOf(rootChild(group)) || drawerGroupEquipment(group)
+  localizedEquipmentName(rootChild(group)) ||
+  text(group.root_equipment_name) ||
+  equipmentOf(rootChild(group)) ||
+  drawerGroupEquipment(group)
 
 /** Stands for a group that is still loading, or that the server no longer lists. */
 export function placeholderGroup(id: string, title = '', meta: GroupMeta = {}): HierarchyGroup {

@@ -28,11 +28,7 @@ beforeEach(async () => {
   study.openStudy({ course_id: 'C', course_name: 'Course' })
   await flushPromises()
 })
-afterEach(async () => {
-  screen.close()
-  // What closing sends still reads the store.
-  await flushPromises()
-})
+afterEach(() => screen.close())
 
 it('counts the time that a lesson is open, and all of it while its own material is in front', async () => {
   expect(study.studyCurrent.value?.lesson_id).toBe('L-1')
