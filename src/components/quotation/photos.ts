@@ -1,29 +1,19 @@
 /** The photos before and after a replacement. They stand in many places: the first that has some counts. */
 import { displayUrl } from '@/composables/writing/photos'
-import { isRecord, firstText } from '@/utils/server/replies'
+import { addressFields, firstText, isRecord } from '@/utils/server/replies'
 
 export type Phase = 'before' | 'after'
 /** For each group and phase. */
 export const mostPhotos = 9
 
-const addressFields = [
-  'url',
-  'file_url',
-  'fileUrl',
-  'attachment_url',
-  'attachmentUrl',
-  'download_url',
-  'downloadUrl',
-  'path',
-  'file_path',
-  'filePath',
-  'thumbnail_url',
-  'thumb_url',
-]
-
 /** The address of a photo, which may be a text or a record; '' without one. */
 export const getPhotoUrl = (entry: unknown): string =>
-  (typeof entry === 'string' ? entry : isRecord(entry) ? firstText(entry, addressFields) : '').trim()
+  (typeof entry === 'string'
+    ? entry
+    : isRecord(entry)
+      ? firstText(entry, [...addressFields, 'thumbnail_url', 'thumb_url'])
+      : ''
+  ).trim()
 
 /** Those that have an address. */
 export const addressesOf = (entries: unknown): string[] =>

@@ -63,7 +63,8 @@ export function hasMoreRows(reply: unknown, rows: readonly unknown[], page: numb
   return total === undefined ? rows.length >= size : total > page * size
 }
 
-const addressFields = [
+/** Where a record of a file has its address. */
+export const addressFields = [
   'url',
   'file_url',
   'fileUrl',
