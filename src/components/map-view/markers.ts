@@ -1,7 +1,21 @@
 /** The markers on the map. Only those that have changed are drawn again. */
 import { icon, Marker, type Map as LeafletMap, type MarkerOptions, type Point } from 'leaflet'
-import type { MapMarker } from './MapView.vue'
+import type { Position } from '@/platform/location'
 import { toMap } from './tiles'
+
+export interface MapMarker extends Position {
+  id: string
+  /** What it is called by those who can't see it. */
+  name: string
+  /** Before all others, such as one that was chosen. */
+  isInFront?: boolean
+  /** An address for <img>. Its bottom centre stands on the position. */
+  icon: string
+  /** Pixels. */
+  width: number
+  height: number
+  callout?: { color: string; background: string; display: 'always' | 'tap' }
+}
 
 const iconOf = ({ icon: iconUrl, width, height }: MapMarker) =>
   icon({ iconUrl, iconSize: [width, height], iconAnchor: [width / 2, height] })

@@ -20,7 +20,7 @@ import {
   type InspectionDraft,
   type StoredDraft,
 } from './saving/draft-store'
-import { nextEntry } from './saving/entry'
+import { nextEntry } from './checklist/entry'
 import { lacksAnswers, mergeDraft, type Draft, type Merged } from './saving/merge'
 import type { DraftItem, ServerDraft } from './saving/reading'
 import { askServerDraft, sendDraft, type Sending } from './saving/sending'

@@ -1,6 +1,6 @@
 /** What the map draws for each equipment: its tag, and a plain pin until that is there. */
 import { computed, type ComputedRef } from 'vue'
-import type { MapMarker } from '@/components/map-view/MapView.vue'
+import type { MapMarker } from '@/components/map-view/markers'
 import { system } from '@/platform/system'
 import { equipmentTitle } from '@/records/localized-record'
 import type { Equipment } from '@/types'

@@ -2,7 +2,7 @@
 import type { LocalizedText } from '@/types'
 import { translate } from '@/utils/i18n'
 import type { Verdict } from '@/vocabulary/inspection-words'
-import type { Entry } from '../saving/entry'
+import type { Entry } from './entry'
 import { textIn } from './localized'
 
 export type CheckType = 'select' | 'numeric' | 'text' | 'photo' | 'signature'

@@ -11,7 +11,7 @@ import { itemKeys, type ChecklistItem } from '../checklist/item'
 import { signedElsewhere } from '../checklist/payload'
 import { normalizePhotos, normalizeRequiredFlag } from '../checklist/reading'
 import { getUploadedItemPhotos, syncInspectionItemPhotoState } from '../checklist/photo'
-import { isSameEntry, yieldsTo, type Entry, type Held } from './entry'
+import { isSameEntry, yieldsTo, type Entry, type Held } from '../checklist/entry'
 import type { DraftItem } from './reading'
 
 /** Each field with its places in a draft. */
