@@ -1,6 +1,7 @@
 /** The number on the bell, one for all headers. Asked for regularly as long as any of them lives. */
 import { onScopeDispose, readonly, ref } from 'vue'
 import * as bus from '@/platform/bus'
+import { drawn } from '@/platform/pages'
 import { getUnreadNotificationCount } from '@/utils/api'
 import { MobileAuth } from '@/utils/mobile-auth'
 
@@ -44,7 +45,8 @@ for (const event of ['ws-auth-changed', 'tenant-changed'] as const) {
 
 export function useUnreadCount() {
   headers += 1
-  void loadNotifUnreadCount()
+  // The screen that opens with its header doesn't wait for the question.
+  void drawn().then(() => (headers ? loadNotifUnreadCount() : undefined))
   timer ??= setInterval(() => void loadNotifUnreadCount(), askEveryMs)
   onScopeDispose(() => {
     headers -= 1

@@ -13,7 +13,8 @@ export function useLeavingHead(
     if (!head.value || !content.value) return
     const lists = [...content.value.querySelectorAll<HTMLElement>('.scroll-area')]
     const top = (isLeaving() && lists.find((list) => list.offsetParent)?.scrollTop) || 0
-    const height = head.value.offsetHeight
+    // To ask for it costs a layout: a head that stays is spared that.
+    const height = isLeaving() ? head.value.offsetHeight : 0
     const gone = Math.min(Math.max(0, top), height)
     content.value.style.setProperty('--head', isLeaving() ? `${height}px` : '')
     // What has left isn't drawn over the header; an open choice still reaches down over the list.

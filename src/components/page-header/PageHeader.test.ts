@@ -38,7 +38,8 @@ const badge = () => header.find('.bell .badge').text()
 it('counts what is unread, asking again every half a minute', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   await open()
-  expect(badge()).toBe('99')
+  // The header is drawn first.
+  await vi.waitFor(() => expect(badge()).toBe('99'))
   bus.emit('notification-count-changed', -1)
   await flushPromises()
   expect(badge()).toBe('99+')
