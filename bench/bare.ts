@@ -28,22 +28,22 @@ import App from './App.vue'
 createApp(App).mount('#app')
 `
 
-/** A tap opens the second screen above the first, the back key closes it. */
-const twoScreens = `<script setup>
+/** A tap opens the second screen and the back key closes it; between tabs, which replace each other, taps lead both ways. */
+const twoScreens = (areTabs: boolean) => `<script setup>
 import { ref } from 'vue'
 import First from './Screen0.vue'
 import Second from './Screen1.vue'
 
 const isOpen = ref(false)
 addEventListener('popstate', () => (isOpen.value = false))
-function open() {
-  isOpen.value = true
-  history.pushState(null, '')
+function turn() {
+  isOpen.value = !isOpen.value
+  if (isOpen.value) history.pushState(null, '')
 }
 </script>
 <template>
-  <div @click="open">
-    <First v-show="!isOpen" />
+  <div @click="turn">
+    <First ${areTabs ? 'v-if' : 'v-show'}="!isOpen" />
     <Second v-if="isOpen" />
   </div>
 </template>
@@ -55,14 +55,19 @@ import First from './Screen0.vue'
 `
 
 /** Builds and serves a page of one or two screens; resolves with its address. */
-export async function serveBarePage(name: string, styles: string, ...screens: string[]): Promise<string> {
+export async function serveBarePage(
+  name: string,
+  styles: string,
+  screens: string[],
+  { areTabs = false } = {},
+): Promise<string> {
   const root = cache(name)
   await mkdir(root, { recursive: true })
   const files = {
     'index.html': page,
     'main.js': script,
     'styles.css': styles,
-    'App.vue': screens.length > 1 ? twoScreens : oneScreen,
+    'App.vue': screens.length > 1 ? twoScreens(areTabs) : oneScreen,
     ...Object.fromEntries(
       screens.map((markup, index) => [`Screen${index}.vue`, `<template>${markup}</template>\n`]),
     ),

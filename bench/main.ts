@@ -11,7 +11,7 @@ if (load > availableParallelism() / 2) {
   console.log(`This machine has other work to do (load ${load.toFixed(1)}): all times will be too long.`)
 }
 
-console.log('This takes about four minutes.')
+console.log('This takes about six minutes.')
 const demo = await startDemo()
 const results = []
 for (const [name, measure] of Object.entries({

@@ -36,7 +36,7 @@ export async function measureScrolling({ browser }: Demo): Promise<Result[]> {
   await app.page.waitForSelector('.card')
   const markup = await app.page.innerHTML('#app')
   const styles = await app.page.evaluate<string>('styles()')
-  const bare = await open(await newPhone(browser), await serveBarePage('bare-list', styles, markup))
+  const bare = await open(await newPhone(browser), await serveBarePage('bare-list', styles, [markup]))
   await bare.page.waitForSelector('.card')
 
   const result: Result = { what: 'Scrolling 1,000 cards', unit: '% dropped', app: [], bare: [] }

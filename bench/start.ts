@@ -19,7 +19,7 @@ export async function measureStart({ browser, address }: Demo): Promise<Result[]
 
   const { page } = await start(await newPhone(browser), address)
   const markup = await page.innerHTML('#app')
-  const bare = await serveBarePage('sign-in', await page.evaluate<string>('styles()'), markup)
+  const bare = await serveBarePage('sign-in', await page.evaluate<string>('styles()'), [markup])
   const size: Result = {
     what: 'Compressed size of the sign-in screen',
     unit: 'kB',
