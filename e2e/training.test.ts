@@ -17,7 +17,8 @@ test('a course leads from its first lesson to the passed exam, though replies ge
   const openedAt = Date.now()
   await course.getByRole('button', { name: '学习', exact: true }).tap()
   await isShown('进入之前')
-  await complete.tap({ force: true })
+  // It may still slide in.
+  await complete.dispatchEvent('click')
   await expect(page.getByText(/尚未达成完成条件：还需停留 \ds，还需阅读 \d+%/)).toBeVisible()
   await page.getByText('培训网站').scrollIntoViewIfNeeded()
   await expect(page.getByText('100/90%')).toBeVisible()
