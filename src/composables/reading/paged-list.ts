@@ -29,7 +29,10 @@ export interface PagedListOptions<T> {
    * known. Otherwise it reads all pages that are shown.
    */
   grows?: boolean
-  /** The text that tells a failure, or null to say nothing. Never called for what nobody asked for. */
+  /**
+   * The text that tells a failure of a further page, or null to say nothing: that of the first one shows in its place.
+   * Never called for what nobody asked for.
+   */
   failed?(error: unknown, first: boolean): string | null
 }
 
@@ -97,8 +100,8 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
     revive: async ({ rows }) => prepare?.(rows),
     failed(error, wanted) {
       const text = failed?.(error, wanted !== 'more')
-      // In place of the first rows, or above older ones, the list itself says so.
-      if (text && wanted !== 'first') toast(text)
+      // In place of the first page, or above older rows, the list itself says so.
+      if (text && wanted === 'more') toast(text)
     },
     gone: (error) => isGone(error) && !isFurther(error),
   })

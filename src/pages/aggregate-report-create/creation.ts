@@ -77,12 +77,7 @@ export function useCreation(page: Page) {
       const reply = await apiRequest(`${address}/search-source-bills${query(wanted)}`)
       return readList<SourceBill>(readRecord(reply), ['items'])
     },
-    {
-      failed(error) {
-        log('search', error)
-        toast(failureText(error, { status: { 403: t('noPermission') }, fallback: t('searchFailed') })!)
-      },
-    },
+    { failed: (error) => log('search', error) },
   )
   const rows = computed(() => bills.value.value && sourceRows(bills.value.value))
   const free = computed(() => (rows.value ?? []).filter((row) => row.free.length))

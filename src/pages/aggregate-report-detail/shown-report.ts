@@ -2,15 +2,12 @@
 import { computed } from 'vue'
 import { usePaperApproval, type Paper } from '@/components/paper-approval/paper-approval'
 import { useLoad } from '@/composables/reading/load'
-import { toast } from '@/platform/toast'
 import { getAggregateReport, getAggregateReportAbnormalItems } from '@/utils/api'
-import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { failureText, orNull } from '@/utils/server/failure'
+import { orNull } from '@/utils/server/failure'
 import { readList, readRecord, readTotal } from '@/utils/server/replies'
 import type { Finding, Report } from './report'
 
-const t = (key: string) => translate(`aggregateReportMobile.${key}`)
 export const log = (what: string, error: unknown) =>
   writeLog('warn', 'pages/aggregate-report-detail', `[ARD] ${what}:`, error)
 
@@ -27,12 +24,7 @@ async function readFindings(id: string) {
 }
 
 export function useShownReport(id: string) {
-  const report = useLoad(() => readReport(id), {
-    failed(error) {
-      log('report', error)
-      toast(failureText(error, { status: { 403: t('noPermission') }, fallback: t('loadFailed') })!)
-    },
-  })
+  const report = useLoad(() => readReport(id), { failed: (error) => log('report', error) })
   const findings = useLoad(() => readFindings(id), { failed: (error) => log('findings', error) })
   const paper: Paper = { type: 'aggregate_report', resource: 'aggregate-reports', id }
   const approval = usePaperApproval(paper)

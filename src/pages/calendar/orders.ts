@@ -9,7 +9,6 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileTenant } from '@/utils/mobile-tenant'
 import { can, requirePermission } from '@/utils/permissions'
-import { failureText } from '@/utils/server/failure'
 import { isRecord, readList } from '@/utils/server/replies'
 import { groupInOrder } from '@/utils/text/group-in-order'
 import { calendarCount } from '@/vocabulary/order-status'
@@ -47,15 +46,7 @@ export function useOrders() {
     },
     {
       kept: () => 'calendar',
-      failed(error) {
-        writeLog('error', 'pages/calendar', '[Calendar] orders not loaded:', error)
-        const words = failureText(error, { server: true, fallback: '' })
-        const failed = [translate('common.loadFailed'), words].filter(Boolean).join(': ')
-        toast(
-          failureText(error, { status: { 403: translate('common.noPermission') }, fallback: failed })!,
-          told,
-        )
-      },
+      failed: (error) => writeLog('error', 'pages/calendar', '[Calendar] orders not loaded:', error),
     },
   )
   const rows = computed(() => orders.value.value ?? [])
@@ -68,6 +59,7 @@ export function useOrders() {
       refused: !can(right),
       known: orders.value.value !== undefined,
       failed: orders.failed.value,
+      error: orders.error.value,
       older: orders.older.value,
     }),
     failed: orders.failed,

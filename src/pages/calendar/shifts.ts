@@ -1,9 +1,7 @@
 /** The user's own shifts, month by month. */
 import { computed, shallowRef } from 'vue'
 import { known } from '@/composables/reading/known'
-import { useLatest } from '@/composables/reading/latest'
 import type { Load } from '@/composables/reading/load'
-import { toast } from '@/platform/toast'
 import { apiRequest } from '@/utils/api'
 import { enumerated, translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
@@ -11,7 +9,6 @@ import { can } from '@/utils/permissions'
 import { query } from '@/utils/server/address'
 import { statusOf } from '@/utils/server/failure'
 import { readList } from '@/utils/server/replies'
-import { storedToken } from '@/utils/session/session-headers'
 import { asText } from '@/utils/text/as-text'
 import { formatTime } from '@/utils/text/format'
 import { groupInOrder } from '@/utils/text/group-in-order'
@@ -110,7 +107,6 @@ export function useShifts(wanted: () => string[]) {
     months.value = new Map(wanted().map((month) => [month, monthOf(month)]))
     return [...months.value.values()]
   }
-  const latest = useLatest()
 
   const days = computed(() => {
     const all = [...months.value.values()].flatMap(({ value }) => value.value ?? [])
@@ -127,17 +123,13 @@ export function useShifts(wanted: () => string[]) {
         refused: false,
         known: month?.value.value !== undefined,
         failed: month?.failed.value ?? false,
+        error: month?.error.value,
         older: month?.older.value ?? ('' as const),
       }
     },
     failed: computed(() => [...months.value.values()].some(({ failed }) => failed.value)),
     async load(): Promise<void> {
-      const isCurrent = latest.start()
-      const all = inSight()
-      await Promise.all(all.map((month, at) => (at ? month.read(isYoung) : month.load())))
-      if (isCurrent() && storedToken() && all.some(({ failed }) => failed.value)) {
-        toast(t('loadFailed'), { duration: 2500 })
-      }
+      await Promise.all(inSight().map((month, at) => (at ? month.read(isYoung) : month.load())))
     },
     async renew(): Promise<void> {
       await Promise.all(inSight().map((month) => month.renew()))

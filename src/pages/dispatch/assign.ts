@@ -32,10 +32,7 @@ export const useUnassigned = () =>
         ),
       ),
     {
-      failed(error) {
-        writeLog('error', 'pages/dispatch', '[QuickAssign] 加载工单失败:', error)
-        toast(failureText(error, { server: true, fallback: t('loadFailed') })!)
-      },
+      failed: (error) => writeLog('error', 'pages/dispatch', '[QuickAssign] 加载工单失败:', error),
     },
   )
 

@@ -105,10 +105,7 @@ export function useIncoming() {
   const write = useSureWrite<unknown>()
   const read = async () => readList<Dispatch>(await getPendingCrossTenantDispatches(), ['items'])
   const list = useLoad(read, {
-    failed(error) {
-      writeLog('error', 'pages/dispatch', '[Dispatch] 加载派单失败:', error)
-      toast(failureText(error, { server: true, fallback: t('loadFailed') })!)
-    },
+    failed: (error) => writeLog('error', 'pages/dispatch', '[Dispatch] 加载派单失败:', error),
   })
   const all = computed(() => list.value.value ?? [])
 

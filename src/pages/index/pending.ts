@@ -1,12 +1,10 @@
 /** The work that waits for the signed-in user: what the workbench names, else what the list of orders holds. */
 import { computed } from 'vue'
 import { usePagedList } from '@/composables/reading/paged-list'
-import { toast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
 import { getWorkbenchOverview, getWorkOrders } from '@/utils/api'
 import { getStoredUserId } from '@/utils/session/current-user'
 import { foldGroups, type FoldedOrder } from '@/records/fold-groups'
-import { translate } from '@/utils/i18n'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { equipmentTypeOf } from '@/records/orders'
 import { writeLog } from '@/utils/log'
@@ -57,7 +55,6 @@ export function usePendingWork() {
     id: (item) => (item.isGroup ? item.hierarchy_group_id : item.work_order_id),
     failed(error) {
       writeLog('error', 'pages/index', '[Home] 加载待办任务失败:', error)
-      toast(`${translate('common.loadFailed')}: ${(error as Error).message}`, { duration: 3000 })
       return null
     },
   })

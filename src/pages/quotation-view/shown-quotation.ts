@@ -4,15 +4,12 @@ import { usePaperApproval } from '@/components/paper-approval/paper-approval'
 import { readFindings } from '@/components/quotation/findings'
 import type { Quotation } from '@/components/quotation/quotation'
 import { useLoad } from '@/composables/reading/load'
-import { toast } from '@/platform/toast'
 import { getQuotation, getWorkOrderAttachments } from '@/utils/api'
-import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { failureText, isRefusal, orNull, statusOf } from '@/utils/server/failure'
+import { isRefusal, orNull, statusOf } from '@/utils/server/failure'
 import { readList, readRecord } from '@/utils/server/replies'
 import { groupItems, withOrders, type PhotoSources } from './groups'
 
-const t = (key: string) => translate(`quotationView.${key}`)
 export const log = (what: string, error: unknown) =>
   writeLog('warn', 'pages/quotation-view', `[Quotation] ${what}:`, error)
 
@@ -44,13 +41,7 @@ function useEach<T>(ask: (id: string) => Promise<T[]>) {
 }
 
 export function useShownQuotation(id: string) {
-  const quotation = useLoad(() => readQuotation(id), {
-    failed(error) {
-      log('quotation', error)
-      const status = { 403: t('noPermission') }
-      toast(failureText(error, { status, server: true, fallback: t('loadFailed') })!)
-    },
-  })
+  const quotation = useLoad(() => readQuotation(id), { failed: (error) => log('quotation', error) })
   const approval = usePaperApproval({ type: 'quotation', resource: 'quotations', id })
 
   const items = () => quotation.value.value?.items ?? []
