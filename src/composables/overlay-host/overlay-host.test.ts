@@ -174,6 +174,14 @@ describe('starting', () => {
     expect(drawer.visible.value).toBe(!opened)
   })
 
+  it('leaves it to the inspection which orders a group has while only its card is known', async () => {
+    const { drawer, showOrder } = hostOf({ start: startWork('home') })
+    vi.mocked(api.getHierarchyGroups).mockRejectedValueOnce(new Error('no network'))
+    await showOrder(pair)
+    await drawer.start()
+    expect(push.mock.calls).toEqual([['inspection', { ...inspection, ids: undefined }]])
+  })
+
   it('goes on when the start had arrived without an answer', async () => {
     const { drawer, showOrder } = hostOf({ start: startWork('home') })
     vi.mocked(api.setWorkOrderInProgress).mockRejectedValue(new Error('no answer'))

@@ -15,8 +15,11 @@ import { childrenOf, firstChild, isGroup, type OrderRecord } from '@/records/ord
 import { isStartInspection } from '@/vocabulary/inspection-types'
 import { canStartOrder } from '@/vocabulary/order-status'
 
-/** Answers whether it led to another screen: the drawer then closes. */
-export type StartAction = (record: OrderRecord) => Promise<boolean>
+/**
+ * Answers whether it led to another screen: the drawer then closes. `isPart`: the record is what its card knows, which
+ * names only some orders of a group.
+ */
+export type StartAction = (record: OrderRecord, isPart?: boolean) => Promise<boolean>
 
 export const openDetail = (order: WorkOrder) => pages.push('workorder-detail', { id: order.work_order_id })
 
@@ -58,12 +61,13 @@ async function startOrder(order: WorkOrder): Promise<boolean> {
  * `isWaiting` tells which orders of the group are put in progress.
  */
 export function startWork(from: string, isWaiting?: (status: unknown) => boolean): StartAction {
-  return async (record) => {
+  return async (record, isPart) => {
     if (isGroup(record)) {
       await openBatchInspection({
         groupId: record.hierarchy_group_id,
         groupName: record.hierarchy_plan_name ?? '',
         orders: childrenOf(record),
+        isPart,
         isWaiting,
         from,
       })

@@ -36,6 +36,8 @@ export async function runEach<T>(
 export interface BatchInspection {
   groupId: string
   orders: readonly WorkOrder[]
+  /** The group may have more orders than these: the inspection finds them out. */
+  isPart?: boolean
   groupName?: string
   /** Orders to put in progress first; by default those that are pending. */
   isWaiting?(status: unknown): boolean
@@ -55,7 +57,16 @@ const patience = 8000
 
 /** Starts the waiting orders of a group and opens its inspection, whatever failed. */
 export async function openBatchInspection(inspection: BatchInspection): Promise<void> {
-  const { groupId, orders, groupName, isWaiting = isWaitingChild, atOnce = false, from, focus } = inspection
+  const {
+    groupId,
+    orders,
+    isPart,
+    groupName,
+    isWaiting = isWaitingChild,
+    atOnce = false,
+    from,
+    focus,
+  } = inspection
   const waiting = orders.filter((order) => isWaiting(order.status))
   if (waiting.length) {
     const end = loading(translate('home.preparing'))
@@ -70,6 +81,6 @@ export async function openBatchInspection(inspection: BatchInspection): Promise<
     clearTimeout(timer)
     end()
   }
-  const ids = orders.map((order) => order.work_order_id).join(',')
+  const ids = isPart ? undefined : orders.map((order) => order.work_order_id).join(',')
   await push('inspection', { batch: 'true', groupId, groupName, ids, from, focus })
 }

@@ -247,6 +247,7 @@ export function useInspectionCore(): InspectionCore {
   async function catchUp(): Promise<void> {
     if (isCatchingUp || !current.value) return
     isCatchingUp = true
+    void group.complete()
     let sent = 0
     for (const id of new Set([current.value.id, ...group.children.map((child) => child.id)])) {
       // One after the other: the first network after a cellar is a weak one.

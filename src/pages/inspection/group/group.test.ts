@@ -1,6 +1,9 @@
-import { beforeAll, describe, expect, it } from 'vitest'
+import { beforeAll, describe, expect, it, vi } from 'vitest'
 import type { WorkOrder } from '@/types'
+import * as api from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
+import { OfflineStorage } from '@/utils/offline-storage'
+import { currentOwner } from '@/utils/session/owner'
 import { setItemRemark, setVerdict } from '../checklist/answers'
 import { readChecklist } from '../checklist/reading'
 import {
@@ -19,6 +22,13 @@ import {
   clearNaFromCurrentChecklist,
   isAnsweredSince,
 } from '../checklist/not-reached'
+import { createGroup } from './group'
+
+vi.mock('@/utils/api', async (original) => ({
+  ...(await original<object>()),
+  getGroupWorkOrders: vi.fn(),
+  getChecklistDraft: async () => ({}),
+}))
 
 beforeAll(() => ensureTexts())
 
@@ -82,6 +92,19 @@ describe('the orders of a group', () => {
   ])('a draft of %j tells %j', (items, expected) => {
     expect(statusFromDraft(items)).toEqual(expected)
   })
+})
+
+it('a group opened without a network gets the orders that this phone had never seen', async () => {
+  const orders = ['W-1', 'W-2'].map((id) => ({ work_order_id: id, hierarchy_group_id: 'G-1' }) as WorkOrder)
+  await OfflineStorage.cacheWorkOrders([orders[1]!])
+  const wanted = { workOrderId: '', isBatch: true, groupId: 'G-1', groupName: '', workOrderIds: [] }
+  const group = createGroup(wanted, currentOwner(), () => undefined)
+  vi.mocked(api.getGroupWorkOrders).mockRejectedValueOnce(new api.RequestError('no network'))
+  await group.load()
+  expect(group.children.map(({ id }) => id)).toEqual(['W-2'])
+  vi.mocked(api.getGroupWorkOrders).mockResolvedValue(orders)
+  await group.complete()
+  expect(group.children.map(({ id }) => id)).toEqual(['W-2', 'W-1'])
 })
 
 describe('an order that nobody got to', () => {

@@ -10,7 +10,7 @@ import type { Inspection } from '../order'
 import { log } from '../log'
 import type { Wanted } from '../query'
 import { batchCompletedCount, canSubmitGroup, newChild, type Child } from './child'
-import { loadChild, loadGroup, prefetchSnapshot, readDraftState } from './loading'
+import { askGroup, loadChild, loadGroup, prefetchSnapshot, readDraftState } from './loading'
 
 export interface Group {
   /** In the order in which they are walked through; empty outside a group. */
@@ -20,6 +20,8 @@ export interface Group {
   readonly canSubmit: ComputedRef<boolean>
   /** Answers the first order's id; '' when the orders could not be found out. */
   load(): Promise<string>
+  /** Adds the orders that nobody could tell without a network. */
+  complete(): Promise<void>
   /** Asks again for one that could not be loaded. */
   loadAgain(id: string): Promise<void>
   /** Fills in what was entered for the orders that aren't open, and fetches their checklists ahead. */
@@ -39,6 +41,7 @@ export function createGroup(
 ): Group {
   const children = reactive<Child[]>([])
   const state = reactive({ loading: false, failure: undefined as unknown })
+  let isPart = false
   const childOf = (id: string) => children.find((child) => child.id === id)
 
   function follow({ id, state: { order, items, na }, readOnly }: Inspection): void {
@@ -88,11 +91,9 @@ export function createGroup(
     async load() {
       Object.assign(state, { loading: true, failure: undefined })
       try {
-        const found = workOrderIds.length
-          ? await Promise.all(workOrderIds.map(loadChild))
-          : groupId
-            ? await loadGroup(groupId)
-            : []
+        let found: Child[] = []
+        if (workOrderIds.length) found = await Promise.all(workOrderIds.map(loadChild))
+        else if (groupId) ({ found, isPart } = await loadGroup(groupId))
         children.splice(0, children.length, ...found)
       } catch (error) {
         writeLog('error', 'pages/inspection', '[Inspection] group not loaded:', groupId, error)
@@ -100,6 +101,18 @@ export function createGroup(
       }
       state.loading = false
       return children[0]?.id ?? ''
+    },
+
+    async complete() {
+      if (!isPart) return
+      const found = await askGroup(groupId).catch((error: unknown) =>
+        log('group not completed:', groupId, error),
+      )
+      if (!found || !isPart) return
+      isPart = false
+      const missing = found.filter(({ id }) => !childOf(id))
+      children.push(...missing)
+      await Promise.all(missing.map(({ id }) => readAgain(id)))
     },
 
     async loadAgain(id) {

@@ -29,19 +29,26 @@ export async function loadChild(id: string): Promise<Child> {
   }
 }
 
-/** Rejects when nobody can tell which orders belong to the group. */
-export async function loadGroup(groupId: string): Promise<Child[]> {
+export async function askGroup(groupId: string): Promise<Child[]> {
+  const orders = readList<WorkOrder>(await getGroupWorkOrders(groupId))
+  void keepCopies(orders)
+  return orders.map((order) => newChild(order.work_order_id, order))
+}
+
+/**
+ * Rejects when nobody can tell which orders belong to the group. Without a network `isPart`: those that this phone has
+ * seen may not be all.
+ */
+export async function loadGroup(groupId: string): Promise<{ found: Child[]; isPart: boolean }> {
   try {
-    const orders = readList<WorkOrder>(await getGroupWorkOrders(groupId))
-    void keepCopies(orders)
-    return orders.map((order) => newChild(order.work_order_id, order))
+    return { found: await askGroup(groupId), isPart: false }
   } catch (error) {
     const cached = isRefusal(statusOf(error))
       ? []
       : await OfflineStorage.getCachedWorkOrders().catch(() => [])
     const orders = cached.filter((order) => order.hierarchy_group_id === groupId)
     if (!orders.length) throw error
-    return orders.map((order) => newChild(order.work_order_id, order))
+    return { found: orders.map((order) => newChild(order.work_order_id, order)), isPart: true }
   }
 }
 
