@@ -60,14 +60,14 @@ interface CommentDraft {
 export const leave = () => backOr(() => switchToMainTab(routePath('approval')))
 
 export function useDecisions(page: Page, shown: ShownRecord) {
-  const { run } = useBusy()
+  const { busy, run } = useBusy()
   /** The action that runs, '' when none does. */
   const acting = ref('')
   const isDone = ref(false)
   const comments = { approve: ref(''), reject: ref('') }
   const note = ref('')
 
-  // Only a comment that didn't reach the server is kept.
+  // A comment is kept from when it is sent until the server has answered.
   let kept: 'approve' | 'reject' = 'approve'
   const draft = useDraft<CommentDraft>({
     type: 'approval',
@@ -91,10 +91,11 @@ export function useDecisions(page: Page, shown: ShownRecord) {
   const foot = computed(() =>
     shown.record.value ? footOf(shown.record.value, currentReader(), isDone.value) : '',
   )
+  let opening: Promise<unknown> | undefined
   watch(
     () => shown.record.value && mayDecide(shown.record.value, currentReader()),
     (may) => {
-      if (may) void draft.open(shown.id)
+      if (may) opening = draft.open(shown.id)
       else if (may === false) void forgetComment(shown.id)
     },
   )
@@ -105,13 +106,22 @@ export function useDecisions(page: Page, shown: ShownRecord) {
     toast(title ? labelled(title, text) : text, options)
   }
 
+  /** Stored while it is sent: the app may be closed before an answer comes. An earlier one stays if there is none. */
+  const keepComment = async (decision?: 'approve' | 'reject') => {
+    if (!decision || !comments[decision].value.trim()) return false
+    await opening
+    kept = decision
+    return draft.keep()
+  }
+
   /** A colleague may have been faster: then nothing is left to confirm. */
   async function lookAgain() {
-    const [asked, offered] = [openQuestion.value, foot.value]
+    // Another screen's question is none of this one's business.
+    const [asked, offered] = [page.isTop() ? openQuestion.value : null, foot.value]
     await shown.renew()
     if (foot.value === offered) return
     isReturning.value = false
-    if (openQuestion.value === asked) void asked?.answer(false)
+    if (asked && openQuestion.value === asked) void asked.answer(false)
   }
 
   async function act(
@@ -120,26 +130,29 @@ export function useDecisions(page: Page, shown: ShownRecord) {
   ): Promise<boolean> {
     const record = shown.record.value!
     const approval = approvalOf(shown.id, record)
+    const keeping = keepComment(texts.draft)
     try {
       await work(approval)
     } catch (error) {
       writeLog('error', 'pages/approval-detail', '[Approval]', texts.failed, error)
       const status = statusOf(error)
-      if (texts.draft) kept = texts.draft
-      const isKept = Boolean(texts.draft) && !isRefusal(status) && (await draft.keep())
+      const isKept = await keeping
       tell(
         isKept && status === undefined
           ? t('approval.offlineDraftSaved')
           : failureText(error, { server: true, fallback: t(texts.failed) })!,
         { duration: 3000 },
       )
-      if (isRefusal(status)) void lookAgain()
+      if (isRefusal(status)) {
+        if (isKept) void draft.drop()
+        void lookAgain()
+      }
       return false
     }
     isDone.value = true
     touch('kalvio_workorders_refresh_version')
     tell(t(texts.done), { icon: 'success' })
-    void draft.drop()
+    void keeping.then(draft.drop)
     void settleNotices({ ...approval, submitter: firstText(record, ['created_by_name', 'created_by']) })
     void shown.renew()
     return true
@@ -233,17 +246,16 @@ export function useDecisions(page: Page, shown: ShownRecord) {
   const target = ref('')
   const reason = ref('')
   const isReturning = ref(false)
+  const asking = useBusy()
 
-  const askWhereTo = only('targets', async () => {
+  /** Keeps nobody from deciding otherwise, and doesn't interrupt whoever has gone on meanwhile. */
+  const askWhereTo = async () => {
+    const isWanted = () => page.isTop() && !openQuestion.value && !busy.value && foot.value === 'decide'
     try {
       const reply = await getReturnTargets(shown.id)
       const found = Array.isArray(reply?.targets) ? reply.targets : []
-      // Whoever has gone on meanwhile isn't interrupted.
-      if (!page.isTop() || openQuestion.value) return false
-      if (!found.length) {
-        toast(t('approval.noReturnTargets'))
-        return false
-      }
+      if (!isWanted()) return
+      if (!found.length) return toast(t('approval.noReturnTargets'))
       targets.value = found.map(({ value, label, node_level }) => {
         const level = Number(node_level) || 0
         const hint =
@@ -253,13 +265,11 @@ export function useDecisions(page: Page, shown: ShownRecord) {
       target.value = targets.value[0]!.value
       reason.value = ''
       isReturning.value = true
-      return true
     } catch (error) {
       writeLog('error', 'pages/approval-detail', '[Return]', error)
-      toast(failureText(error, { server: true, fallback: t('approval.returnFailed') })!)
-      return false
+      if (isWanted()) toast(failureText(error, { server: true, fallback: t('approval.returnFailed') })!)
     }
-  })
+  }
   const sendReturn = only('return', async () => {
     const chosen = targets.value.find(({ value }) => value === target.value)
     if (!chosen) {
@@ -278,7 +288,15 @@ export function useDecisions(page: Page, shown: ShownRecord) {
     foot,
     acting,
     ...ways,
-    returning: { isOpen: isReturning, targets, target, reason, open: askWhereTo, send: sendReturn },
+    returning: {
+      isOpen: isReturning,
+      isAsking: asking.busy,
+      targets,
+      target,
+      reason,
+      open: () => asking.run(askWhereTo),
+      send: sendReturn,
+    },
   }
 }
 export type Decisions = ReturnType<typeof useDecisions>

@@ -26,8 +26,9 @@ export function footContent(decisions: Decisions, blocked: string): FootContent 
       actions: [
         action('main', 'approve', 'approve', decisions.approve),
         {
-          ...action('plain', acting === 'return' ? 'return' : 'targets', 'return', decisions.returning.open),
-          busyText: translate('common.loading'),
+          ...action('plain', 'return', 'return', decisions.returning.open),
+          // The others can be tapped while it is asked where to.
+          ...(decisions.returning.isAsking.value && { text: translate('common.loading'), disabled: true }),
         },
         action('danger', 'reject', 'reject', decisions.reject),
       ],

@@ -1,0 +1,84 @@
+import { flushPromises } from '@vue/test-utils'
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { confirm, openQuestion } from '@/composables/asking/confirm'
+import * as store from '@/platform/store'
+import { mountScreen, type TestScreen } from '@/platform/test-screen'
+import * as api from '@/utils/api'
+import { setLocale } from '@/utils/i18n'
+import { OfflineStorage } from '@/utils/offline-storage'
+import { RequestError } from '@/utils/server/request-error'
+import approvalDetail from './approval-detail.vue'
+
+vi.mock('@/utils/api', async (original) => ({
+  ...(await original<object>()),
+  apiRequest: vi.fn(),
+  decideApproval: vi.fn(),
+  getApproval: vi.fn(),
+  getNotifications: vi.fn(),
+  getReturnTargets: vi.fn(),
+  getUnreadNotificationCount: vi.fn(),
+}))
+const mocked = vi.mocked(api)
+
+let shown: TestScreen
+const button = (text: string) => shown.wrapper.findAll('button').find((one) => one.text() === text)!
+const drafts = async () => (await OfflineStorage.getAllDrafts()).map(({ data }) => data)
+
+beforeAll(() => setLocale('zh-CN'))
+beforeEach(async () => {
+  vi.resetAllMocks()
+  store.set('kalvio_user', '{"user_id":"U-1"}')
+  store.set('kalvio_permissions', '["approval:approve"]')
+  mocked.getApproval.mockResolvedValue({
+    record_id: 'R-1',
+    status: 'pending',
+    created_by: 'U-2',
+    current_step: 1,
+    steps: [{ step_number: 1, approver_id: 'U-1', status: 'pending' }],
+  })
+  mocked.getNotifications.mockResolvedValue({ items: [] })
+  mocked.getUnreadNotificationCount.mockResolvedValue({ count: 0 })
+  shown = mountScreen(approvalDetail, 'approval-detail', { id: 'R-1' })
+  await flushPromises()
+})
+afterEach(async () => {
+  shown.close()
+  await OfflineStorage.clearAll()
+})
+
+it('has a comment on the phone while it is sent, and no longer', async () => {
+  let answer = (_: object) => {}
+  mocked.decideApproval.mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  await button('通过').trigger('click')
+  openQuestion.value!.text.value = '同意'
+  void openQuestion.value!.answer(true)
+  await expect.poll(drafts).toMatchObject([{ record_id: 'R-1', action: 'approve', comments: '同意' }])
+  answer({})
+  await expect.poll(drafts).toEqual([])
+})
+
+it('lets people decide while it is asked where to send a request back', async () => {
+  let answer = (_: object) => {}
+  mocked.getReturnTargets.mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  await button('退回').trigger('click')
+  await button('通过').trigger('click')
+  expect(openQuestion.value?.title).toBe('通过审批')
+  answer({ targets: [{ value: 'submitter' }] })
+  await flushPromises()
+  expect(document.body.textContent).not.toContain('退回审批')
+})
+
+it('closes no question of the screen to which its user has gone on', async () => {
+  let refuse = (_: Error) => {}
+  mocked.decideApproval.mockReturnValue(new Promise((_, reject) => (refuse = reject)))
+  await button('通过').trigger('click')
+  void openQuestion.value!.answer(true)
+  void openQuestion.value!.answer(false)
+  shown.cover()
+  void confirm({ title: 'another one' })
+  mocked.getApproval.mockResolvedValue({ record_id: 'R-1', status: 'approved' })
+  refuse(new RequestError('已由他人审批', 409))
+  await expect.poll(() => shown.wrapper.text()).toContain('审批通过')
+  expect(openQuestion.value?.title).toBe('another one')
+  void openQuestion.value?.answer(false)
+})
