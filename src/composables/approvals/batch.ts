@@ -32,17 +32,18 @@ const write = useSureWrite<Reply>()
 
 /** All that still wait for the user, whatever page they are on. */
 async function waitingIds(): Promise<Set<string>> {
-  const size = 100
   const ids = new Set<string>()
   for (let page = 1; ; page++) {
-    // Only a full page has a next one.
+    const known = ids.size
+    // Each page tells whether there is another one.
     // oxlint-disable-next-line no-await-in-loop
-    const rows = readList<ApprovalRecord>(await getPendingApprovals({ page, page_size: size }), [
+    const rows = readList<ApprovalRecord>(await getPendingApprovals({ page, page_size: 100 }), [
       'items',
       'list',
     ])
     rows.forEach((row) => ids.add(recordIdOf(row)))
-    if (rows.length < size) return ids
+    // The server may send fewer than were asked for, but not fewer than the screen's own pages hold.
+    if (rows.length < 20 || ids.size === known) return ids
   }
 }
 

@@ -16,7 +16,7 @@ const texts = {
   reject: { title: 'approval.batch.rejectN', comment: 'approval.batch.rejectReasonRequired' },
 } as const
 
-export function useBatch(rows: () => readonly ApprovalRecord[], decided: () => unknown) {
+export function useBatch(rows: () => readonly ApprovalRecord[]) {
   let isOver = false
   onScopeDispose(() => (isOver = true))
   const isOn = ref(false)
@@ -25,6 +25,12 @@ export function useBatch(rows: () => readonly ApprovalRecord[], decided: () => u
   /** What the server has refused, to be read through. */
   const result = shallowRef<BatchOutcome | null>(null)
 
+  /** Counts how often it was begun. */
+  let round = 0
+  function begin() {
+    round += 1
+    isOn.value = true
+  }
   function end() {
     isOn.value = false
     ticks.none()
@@ -38,6 +44,7 @@ export function useBatch(rows: () => readonly ApprovalRecord[], decided: () => u
   }
 
   async function send(decision: Decision, ids: readonly string[], comments: string): Promise<boolean> {
+    const begun = round
     try {
       tell(await decideAll(decision, ids, comments))
     } catch (error) {
@@ -46,9 +53,8 @@ export function useBatch(rows: () => readonly ApprovalRecord[], decided: () => u
       toast(failureText(error, { server: isRefusal(statusOf(error)), fallback }) ?? fallback)
       return false
     }
-    // Whoever didn't wait may have ticked others meanwhile.
-    if (ticks.ids.every((id) => ids.includes(id))) end()
-    void decided()
+    // Whoever didn't wait may have begun anew, or ticked others meanwhile.
+    if (begun === round && ticks.ids.every((id) => ids.includes(id))) end()
     return true
   }
 
@@ -58,7 +64,7 @@ export function useBatch(rows: () => readonly ApprovalRecord[], decided: () => u
     busy,
     result,
     end,
-    toggle: () => (isOn.value ? end() : (isOn.value = true)),
+    toggle: () => (isOn.value ? end() : begin()),
     async ask(decision: Decision) {
       const ids = [...ticks.ids]
       if (!ids.length) return toast(translate('approval.batch.noSelection'))

@@ -4,6 +4,7 @@ import { recordIdOf } from '@/composables/approvals/approvals'
 import { useLoad } from '@/composables/reading/load'
 import { usePagedList, type PagedList } from '@/composables/reading/paged-list'
 import { useBus } from '@/composables/screen/timers'
+import { usePage } from '@/platform/pages'
 import type { ApprovalRecord } from '@/types'
 import { apiRequest, getMyApprovedApprovals, getMySubmissions, getPendingApprovals } from '@/utils/api'
 import { translate } from '@/utils/i18n'
@@ -56,6 +57,7 @@ interface Stats {
 }
 
 export function useApprovalLists() {
+  const page = usePage('approval')
   const lists = {
     pending: useApprovals('pending'),
     approved: useApprovals('approved'),
@@ -67,10 +69,14 @@ export function useApprovalLists() {
   /** Something was decided since these were read. */
   const outdated = new Set<Tab>()
 
-  function open(next: Tab) {
+  async function open(next: Tab) {
     tab.value = next
     const list = current()
-    if (outdated.delete(next) || list.failed.value) void (list.rows.value.length ? list.renew() : list.load())
+    if (!outdated.delete(next) && !list.failed.value) return
+    const before = list.rows.value
+    await (before.length ? list.renew() : list.load())
+    // Without an answer it is asked again the next time.
+    if (list.rows.value === before) outdated.add(next)
   }
   /** What the user sees, unasked; the others when they are opened. */
   function renew() {
@@ -84,10 +90,11 @@ export function useApprovalLists() {
     return Promise.all(tabs.map((one) => lists[one][one === tab.value ? how : 'load']()))
   }
 
-  // What is decided leaves at once, also while another screen lies above.
-  useBus('approvals-acted', (ids) =>
-    lists.pending.update((rows) => rows.filter((row) => !ids.includes(recordIdOf(row)))),
-  )
+  // What is decided leaves at once, also while another screen lies above. An answer that is on its way may still have it.
+  useBus('approvals-acted', (ids) => {
+    lists.pending.update((rows) => rows.filter((row) => !ids.includes(recordIdOf(row))))
+    if (page.isShowing()) void renew()
+  })
 
   const told = computed(() => ({
     pending: stats.value.value?.pending_count,
