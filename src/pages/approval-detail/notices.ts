@@ -17,23 +17,29 @@ export interface Settled extends Approval {
 
 const submissions = ['提交了审批申请', 'submitted an approval request', '承認申請を提出']
 
+const plain = (value: unknown) => asText(value, true).toLowerCase()
+
 /** Whether it names the approval by an id. */
-export const names = (notification: Partial<Notification>, { recordId, business }: Approval): boolean =>
-  [notification.record_id || notification.approval_id, notification.business_id].some(
-    (id) => Boolean(id) && (id === recordId || id === business.id),
+export function names(notification: Partial<Notification>, { recordId, business }: Approval): boolean {
+  const own = [recordId, business.id].map(plain).filter(Boolean)
+  return [notification.record_id || notification.approval_id, notification.business_id].some((id) =>
+    own.includes(plain(id)),
   )
+}
 
 /** Whether a notification is about the approval. Title and submitter count where no id tells. */
 export function isAbout(notification: Notification, approval: Settled): boolean {
   const { title, body } = notificationTexts(notification)
   if (matchesDismissedApprovalNotice(notification, title, body)) return true
   if (names(notification, approval)) return true
-  const said = [title, body, notification.title, notification.body].map((text) => asText(text)).join(' ')
+  const said = plain(
+    [title, body, notification.title, notification.body].map((text) => asText(text)).join(' '),
+  )
   const isApproval =
-    asText(notification.business_type).startsWith('approval') || /审批|approval|承認/i.test(said)
+    plain(notification.business_type).startsWith('approval') || /审批|approval|承認/.test(said)
   if (!isApproval) return false
   const { record_id, approval_id, business_id } = notification
-  const has = (text?: string) => Boolean(text?.trim()) && said.includes(text!.trim())
+  const has = (text?: string) => Boolean(plain(text)) && said.includes(plain(text))
   if (has(approval.number) || has(approval.recordId)) return true
   if (record_id || approval_id || business_id) return false
   return (

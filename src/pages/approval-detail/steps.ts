@@ -5,7 +5,7 @@ import { formatTime } from '@/utils/text/format'
 import { recordStep } from '@/vocabulary/approval-status'
 
 export const describeStep = (step: ApprovalStep): StepLine => ({
-  name: step.step_name || t('approval.stepN', { n: step.step_number }),
+  name: step.step_name || t('workorderDetail.stepN', { n: step.step_number }),
   person: step.approver_name || step.approver_id || '-',
   // While it waits, its tag says so.
   time: step.approved_at ? formatTime(step.approved_at, 'minute') : '',
