@@ -47,7 +47,7 @@ afterEach(async () => {
 })
 
 it('has a comment on the phone while it is sent, and no longer', async () => {
-  let answer = (_: object) => {}
+  let answer = (_: { targets?: { value: string }[] }) => {}
   mocked.decideApproval.mockReturnValue(new Promise((resolve) => (answer = resolve)))
   await button('通过').trigger('click')
   openQuestion.value!.text.value = '同意'
@@ -58,7 +58,7 @@ it('has a comment on the phone while it is sent, and no longer', async () => {
 })
 
 it('lets people decide while it is asked where to send a request back', async () => {
-  let answer = (_: object) => {}
+  let answer = (_: { targets?: { value: string }[] }) => {}
   mocked.getReturnTargets.mockReturnValue(new Promise((resolve) => (answer = resolve)))
   await button('退回').trigger('click')
   await button('通过').trigger('click')
