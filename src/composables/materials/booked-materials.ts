@@ -16,6 +16,8 @@ export interface BookedMaterials {
   readonly rows: readonly MaterialRecord[]
   /** Of one of the orders nothing is known yet. */
   readonly loading: boolean
+  /** Of all orders something is known, if only from before. */
+  readonly known: boolean
   /** Some orders couldn't be read: of those the rows from before are shown, if there are any. */
   readonly failed: boolean
   /** Reads them, unless that was done within `maxAge` ms. */
@@ -58,6 +60,7 @@ export function useBookedMaterials(): BookedMaterials {
       ...waiting.value,
     ]),
     loading: computed(() => orders.value.some(({ value, loading }) => loading.value && !value.value)),
+    known: computed(() => orders.value.every(({ value }) => value.value !== undefined)),
     failed: computed(() => orders.value.some(({ failed }) => failed.value)),
     async show(ids: readonly string[], maxAge?: number) {
       if (ids.join() !== orderIds.value.join()) waiting.value = []

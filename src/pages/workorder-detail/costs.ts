@@ -46,11 +46,17 @@ export function useCosts(orderId: string) {
   })
   const options = useCostOptions()
 
-  const lines = useLoad(async () => (await readCostLines(orderId).catch(noneWhenForbidden)) ?? [])
-  const summary = useLoad(() =>
-    apiRequest<Record<string, unknown> | null>(path`/api/v1/cost/work-orders/${orderId}/summary`).catch(
-      noneWhenForbidden,
-    ),
+  const lines = useLoad(async () => (await readCostLines(orderId).catch(noneWhenForbidden)) ?? [], {
+    kept: () => orderId && `costs of ${orderId}`,
+  })
+  /** Lines that may lack some by now would take another's new one for that of the next write. */
+  const freshLines = () => (lines.loading.value || lines.failed.value ? undefined : lines.value.value)
+  const summary = useLoad(
+    () =>
+      apiRequest<Record<string, unknown> | null>(path`/api/v1/cost/work-orders/${orderId}/summary`).catch(
+        noneWhenForbidden,
+      ),
+    { kept: () => orderId && `cost sums of ${orderId}` },
   )
   const load = async () => void (await Promise.all([lines.load(), summary.load()]))
   const renew = async () => void (await Promise.all([lines.renew(), summary.renew()]))
@@ -63,7 +69,7 @@ export function useCosts(orderId: string) {
 
   async function send(): Promise<void> {
     try {
-      const writing = write(orderId, entry.value, lines.value.value)
+      const writing = write(orderId, entry.value, freshLines())
       void draft.keep()
       const line = await writing
       if (lines.value.value) lines.set(withLine(lines.value.value, line))

@@ -97,6 +97,11 @@ export function useOrder(id: string) {
       )
     }),
     images,
+    /**
+     * Whether a part of the order has to say that it wasn't read. What was read before doesn't, below a strip that says
+     * so of all.
+     */
+    lacks: (known: boolean, failed: boolean): boolean => failed && !(known && load.older.value),
     /** The server has just confirmed it; the next reply may be older. */
     confirm(change: Partial<WorkOrder>): void {
       if (order.value) load.set({ ...order.value, ...change })
