@@ -1,5 +1,5 @@
 /** Every screen that the app can open. Its file registers it: `pages/<name>/<name>.vue`. */
-import { h, type Component } from 'vue'
+import type { Component } from 'vue'
 import { mayReplaceAll } from '@/composables/asking/unsaved'
 import login from '@/pages/login/login.vue'
 import { failure } from '@/platform/failures'
@@ -62,8 +62,7 @@ const screens = import.meta.glob<{ default: Component }>([
 const loaded = new Map<RouteName, Component>([['login', login]])
 
 async function fetchScreen(name: RouteName): Promise<Component> {
-  const [file] = await Promise.all([screens[`../pages/${name}/${name}.vue`]?.(), ensureTexts()])
-  const view = file?.default ?? (await developing(name))
+  const [{ default: view }] = await Promise.all([screens[`../pages/${name}/${name}.vue`]!(), ensureTexts()])
   loaded.set(name, view)
   return view
 }
@@ -92,11 +91,6 @@ export async function loadScreen(name: RouteName): Promise<Component> {
     clearTimeout(late)
     endLoading?.()
   }
-}
-
-async function developing(name: RouteName): Promise<Component> {
-  const { default: Developing } = await import('@/components/developing/Developing.vue')
-  return () => h(Developing, { name, title: routes[name].title })
 }
 
 const mainScreens: RouteName[] = ['index', 'workorders', 'workbench', 'approval', 'profile']
