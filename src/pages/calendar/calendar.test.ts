@@ -3,7 +3,7 @@ import { ensureTexts } from '@/utils/i18n'
 import { adjustedTimes, roundedTime } from './adjusting'
 import { monthsInSight, writtenDate } from './days'
 import { countByDay, dateOf } from './orders'
-import { clockOf, shiftColour, shiftTimes } from './shifts'
+import { clockOf, shiftColour, shiftsByDay, shiftTimes } from './shifts'
 
 beforeAll(() => ensureTexts())
 
@@ -39,6 +39,12 @@ it('knows the months whose shifts are in sight', () => {
     '2026-02',
     '2026-04',
   ])
+})
+
+it('shows a night once that two months tell of', () => {
+  const night = { schedule_id: 'N', schedule_date: '2026-03-31', start_datetime: '2026-03-31T22:00:00' }
+  const early = { schedule_date: '2026-03-31', start_datetime: '2026-03-31T08:00:00' }
+  expect([...shiftsByDay([night, early, { ...night }])]).toEqual([['2026-03-31', [early, night]]])
 })
 
 it('shows times as written, and those with a zone in the own one', () => {

@@ -23,6 +23,8 @@ export function useHistory() {
   const shift = shallowRef<ShiftSchedule | null>(null)
   const changes = useLoad(
     async (id: string) => {
+      // Without words of its own: the fallback tells it.
+      if (!id) throw new Error('')
       try {
         const reply = await MobileAuth.get(path`/api/v1/shift-schedules/${id}/history`)
         return readList<ShiftChange>(reply, ['items'])

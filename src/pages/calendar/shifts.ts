@@ -73,17 +73,24 @@ export const isLocked = (shift: ShiftSchedule): boolean =>
 
 /** The certificates that a shift asks for: what is missing goes before what runs out. */
 export function certificateNotice({ cert_status }: ShiftSchedule) {
-  const { missing, expiring } = cert_status ?? {}
-  const [key, codes] = missing?.length
-    ? (['certMissing', missing] as const)
-    : (['certExpiring', expiring] as const)
-  if (!codes?.length) return null
+  const missing = readList<string>(cert_status?.missing)
+  const key = missing.length ? 'certMissing' : 'certExpiring'
+  const codes = missing.length ? missing : readList<string>(cert_status?.expiring)
+  if (!codes.length) return null
   const names = enumerated(codes.map((code) => shiftCertificate.tag(code).text))
   return {
     tone: key === 'certMissing' ? ('danger' as const) : ('warning' as const),
     title: t(key, { n: codes.length }),
     message: t(`${key}Detail`, { names }),
   }
+}
+
+/** By their days, each in the order of the day. A night over the month's end may come with both months. */
+export function shiftsByDay(shifts: readonly ShiftSchedule[]): Map<string, ShiftSchedule[]> {
+  const all = [...new Map(shifts.map((shift) => [shift.schedule_id ?? shift, shift])).values()]
+  const start = (shift: ShiftSchedule) => shift.start_datetime ?? ''
+  all.sort((one, other) => (start(one) < start(other) ? -1 : Number(start(one) > start(other))))
+  return new Map(groupInOrder(all, shiftDate).map(({ key, rows }) => [key, rows]))
 }
 
 export const readMonth = async (month: string): Promise<ShiftSchedule[]> =>
@@ -108,12 +115,9 @@ export function useShifts(wanted: () => string[]) {
     return [...months.value.values()]
   }
 
-  const days = computed(() => {
-    const all = [...months.value.values()].flatMap(({ value }) => value.value ?? [])
-    const start = (shift: ShiftSchedule) => shift.start_datetime ?? ''
-    all.sort((one, other) => (start(one) < start(other) ? -1 : Number(start(one) > start(other))))
-    return new Map(groupInOrder(all, shiftDate).map(({ key, rows }) => [key, rows]))
-  })
+  const days = computed(() =>
+    shiftsByDay([...months.value.values()].flatMap(({ value }) => value.value ?? [])),
+  )
 
   return {
     on: (date: string): ShiftSchedule[] => days.value.get(date) ?? [],
