@@ -4,6 +4,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
 import { apiRequest } from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
+import { openSource } from '@/components/sop-viewer/documents'
 import { useStudy, type Study } from './study'
 
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
@@ -39,12 +40,16 @@ it('counts the time that a lesson is open, and all of it while its own material 
 
   study.selectStudyLesson(lessons[1]!)
   expect(study.getStudyDwellDisplay.value).toBe(0)
+  vi.mocked(openSource).mockImplementation(async () => {
+    // A slow line.
+    sleep(20)
+    screen.cover()
+  })
   await study.openLessonMedia()
-  screen.cover()
   sleep(600)
   screen.uncover()
-  expect(study.getStudyDwellDisplay.value).toBe(600)
+  expect(study.getStudyDwellDisplay.value).toBe(601)
   sleep(600)
   screen.cover()
-  expect(study.metrics.value?.dwell).toBe(601)
+  expect(study.metrics.value?.dwell).toBe(603)
 })

@@ -191,10 +191,15 @@ export function useStudy(counted: () => unknown) {
   async function openLessonMedia(): Promise<void> {
     const { media_url = '', title, content_type } = studyCurrent.value!
     if (!media_url) return toast(t('lesson.noMediaUrl'))
-    materialOpenedAt = performance.now()
-    await openSource(
-      readDocument({ source_type: content_type === 'pdf' ? 'pdf' : '', title, url: media_url }),
-    )
+    // A document comes when it is downloaded, which may take long.
+    materialOpenedAt = Infinity
+    try {
+      await openSource(
+        readDocument({ source_type: content_type === 'pdf' ? 'pdf' : '', title, url: media_url }),
+      )
+    } finally {
+      materialOpenedAt = performance.now()
+    }
   }
 
   return {
