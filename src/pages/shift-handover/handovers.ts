@@ -55,7 +55,7 @@ export function useHandovers() {
   const keyword = ref('')
   const period = ref(emptyPeriod())
   const chosen = reactive({ shift: '', status: '' })
-  /** What was typed counts when it is searched for. */
+  /** What was typed counts with the next search, also by another filter. */
   const searched = ref('')
   const wanted = computed(() => ({
     keyword: searched.value,
