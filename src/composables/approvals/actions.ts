@@ -134,10 +134,11 @@ export const resubmit = (approval: Approval, note = '') =>
     once(approval.recordId, (record) => !isSettled(record)),
   )
 
-/** Hands in anew what was withdrawn. */
-export const submitAnew = (business: Business) =>
-  submit(
-    business,
+/** Hands in anew what was withdrawn; `earlier` is its record, which the server may use again. */
+export const submitAnew = (business: Business, earlier?: Approval) =>
+  act(
+    'resubmit',
+    { recordId: '', ...earlier, business },
     () =>
       answered(
         business.type === 'work_order_group'

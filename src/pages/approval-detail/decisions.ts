@@ -231,7 +231,8 @@ export function useDecisions(page: Page, shown: ShownRecord) {
               (approval) => {
                 if (isReturned) return resubmit(approval, note.value)
                 const { business } = approval
-                return submitAnew({ ...business, title: business.title || `审批: ${business.id}` })
+                const title = business.title || `审批: ${business.id}`
+                return submitAnew({ ...business, title }, approval)
               },
               { done: 'approval.resubmitSuccess', failed: 'approval.resubmitFailed' },
             ),
