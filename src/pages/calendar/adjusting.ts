@@ -73,6 +73,8 @@ export function useAdjusting(shifts: Shifts) {
       writeLog('error', 'pages/calendar', '[Calendar] shift not adjusted:', error)
       const status = { 403: t('noAdjustPerm'), 409: t('conflict') }
       say(failureText(error, { status, server: true, fallback: t('adjustFailed') })!)
+      // It may have arrived, or the plan has changed: the calendar shows what holds.
+      void shifts.renew()
       return
     }
     say(t('adjustSuccess'))

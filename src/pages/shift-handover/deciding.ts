@@ -6,7 +6,7 @@ import { apiRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { path } from '@/utils/server/address'
-import { failureText, statusOf } from '@/utils/server/failure'
+import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { readHandover, t } from './handovers'
 
 const actions = {
@@ -38,7 +38,8 @@ const actions = {
 }
 export type Decision = keyof typeof actions
 
-export function useDeciding(done: (decision: Decision, id: string) => unknown) {
+/** `refused` is called when the server says no: a colleague may have decided before. */
+export function useDeciding(done: (decision: Decision, id: string) => unknown, refused: () => unknown) {
   const write = useSureWrite<true>()
   return async function decide(decision: Decision, id: string): Promise<void> {
     const action = actions[decision]
@@ -61,6 +62,7 @@ export function useDeciding(done: (decision: Decision, id: string) => unknown) {
         } catch (error) {
           writeLog('error', 'pages/shift-handover', `[Handover] ${decision}:`, error)
           toast(failureText(error, { server: true, fallback: translate(action.failed) })!)
+          if (isRefusal(statusOf(error))) void refused()
           return false
         }
         toast(t(action.done), { icon: 'success' })

@@ -18,6 +18,10 @@ export function useDetail(gone: () => unknown) {
     },
   })
   const load = () => tapped.value && full.load(tapped.value.handover_id)
+  function close(): void {
+    tapped.value = null
+    full.clear()
+  }
   return {
     shown: computed(() => tapped.value && (full.value.value ?? tapped.value)),
     full,
@@ -26,9 +30,11 @@ export function useDetail(gone: () => unknown) {
       tapped.value = handover
       void load()
     },
-    close(): void {
-      tapped.value = null
-      full.clear()
+    close,
+    async renew(): Promise<void> {
+      if (!tapped.value) return
+      await full.renew(tapped.value.handover_id)
+      if (isGone(full.error.value)) close()
     },
   }
 }

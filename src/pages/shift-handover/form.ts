@@ -46,7 +46,17 @@ export function withChanges(
 ): HandoverForm {
   const isChanged = ([field, value]: [string, unknown]) =>
     JSON.stringify(value) !== JSON.stringify(begun[field as keyof HandoverForm])
-  return { ...now, ...Object.fromEntries(Object.entries(form).filter(isChanged)) }
+  const changes = Object.fromEntries(Object.entries(form).filter(isChanged))
+  return { ...now, ...changes, pending_items: withItems(now.pending_items, form, begun) }
+}
+
+/** Each of two people may have added items, and taken some away. */
+function withItems(now: PendingItem[], form: HandoverForm, begun: HandoverForm): PendingItem[] {
+  const lacks = (items: PendingItem[]) => (wanted: PendingItem) =>
+    !items.some(({ item }) => item === wanted.item)
+  const isRemoved = (one: PendingItem) => !lacks(begun.pending_items)(one) && lacks(form.pending_items)(one)
+  const added = form.pending_items.filter(lacks(begun.pending_items))
+  return [...now.filter((one) => !isRemoved(one)), ...added.filter(lacks(now))]
 }
 
 /** False when there is nothing to add, or it is there already: then the field keeps its text. */

@@ -27,8 +27,21 @@ it('adds an item once, and sends the one that still stands in the field', () => 
 })
 
 it('puts only what was changed into a record that a colleague has changed since', () => {
-  const begun = formOf(record)
-  const form = { ...begun, abnormal_description: 'Noise' }
-  const now = formOf({ ...record, main_content: 'Brake replaced' })
-  expect(withChanges(now, { form, begun })).toEqual({ ...now, abnormal_description: 'Noise' })
+  const item = (name: string) => ({ item: name, assignee: '', status: 'pending' })
+  const begun = formOf({ ...record, pending_items: ['Lamp', 'Filter', 'Rope'].map(item) })
+  const form = {
+    ...begun,
+    abnormal_description: 'Noise',
+    pending_items: ['Lamp', 'Rope', 'Tools'].map(item),
+  }
+  const now = formOf({
+    ...record,
+    main_content: 'Brake replaced',
+    pending_items: ['Lamp', 'Filter', 'Oil'].map(item),
+  })
+  expect(withChanges(now, { form, begun })).toEqual({
+    ...now,
+    abnormal_description: 'Noise',
+    pending_items: ['Lamp', 'Oil', 'Tools'].map(item),
+  })
 })

@@ -8,10 +8,11 @@ import type { User } from '@/types'
 import { getDepartmentTree, getUserOptions } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { failureText } from '@/utils/server/failure'
+import { failureText, isGone } from '@/utils/server/failure'
 import { readList, type Row } from '@/utils/server/replies'
 import { flattenTree } from '@/utils/text/options'
-import { bodyOf, formOf, withChanges } from './form'
+import { within } from '@/utils/within'
+import { bodyOf, formOf, withChanges, type HandoverForm } from './form'
 import { readHandover, t, type ShiftHandover } from './handovers'
 import { useSaving, type TriedHandover } from './saving'
 
@@ -26,6 +27,9 @@ const readDepartments = async () =>
     name: ['name', 'title'],
     children: 'children',
   })
+
+/** Nobody stands longer in front of a look at what has changed. */
+const patience = 5000
 
 export function useWriting(saved: () => unknown) {
   const isOpen = ref(false)
@@ -72,10 +76,18 @@ export function useWriting(saved: () => unknown) {
     begun.value.department_id = ''
   }
 
+  /** What a colleague has changed in the same draft meanwhile stays. */
+  async function changedIn(editing: string): Promise<HandoverForm> {
+    const own = { form: form.value, begun: begun.value }
+    const now = await within(patience, readHandover(editing)).catch(() => undefined)
+    return now ? withChanges(formOf(now), own) : own.form
+  }
+
   async function send(): Promise<void> {
-    const body = bodyOf(form.value)
     const editing = id.value
-    const writing = editing ? saving.update(editing, body) : saving.create(body)
+    const writing = editing
+      ? changedIn(editing).then((now) => saving.update(editing, bodyOf(now)))
+      : saving.create(bodyOf(form.value))
     void draft.keep()
     try {
       await writing
@@ -114,6 +126,7 @@ export function useWriting(saved: () => unknown) {
         } catch (error) {
           writeLog('error', 'pages/shift-handover', '[Handover] not read:', error)
           toast(translate('common.loadFailed'))
+          if (isGone(error)) void saved()
         }
       }),
     /** Its user has thrown it away. */
