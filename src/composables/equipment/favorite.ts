@@ -11,6 +11,7 @@ import { equipmentPlace, localizedEquipmentName, localizedEquipmentType } from '
 import { isGroup, type OrderRecord } from '@/records/orders'
 import { useBusy } from '../screen/busy'
 import { useLoad } from '../reading/load'
+import { useSureWrite } from '../writing/sure-write'
 import { useBus } from '../screen/timers'
 
 /** `nameOf` gives the equipment name to keep with the favourite; by default the name as sent. */
@@ -77,7 +78,7 @@ type Marked = Pick<FavoriteTarget, 'target_type' | 'target_id'>
 /** Two stars with the same key are about the same record. */
 const keyOf = (target: Marked | null) => (target ? `${target.target_type} ${target.target_id}` : '')
 
-export async function readFavorite({ target_type, target_id }: Marked): Promise<FavoriteMark> {
+async function readFavorite({ target_type, target_id }: Marked): Promise<FavoriteMark> {
   const reply = await checkFavorite(target_type, target_id)
   return { is_favorited: Boolean(reply?.is_favorited), favorite_id: reply?.favorite_id ?? null }
 }
@@ -87,26 +88,37 @@ export interface FavoriteTexts {
   removed: string
 }
 
-/** Adds or removes the favourite and tells so; answers what the server says then, or null after a failure. */
-export async function switchFavorite(
-  target: FavoriteTarget,
-  before: FavoriteMark,
-  texts?: FavoriteTexts,
-): Promise<FavoriteMark | null> {
-  // Without an id there is nothing to remove: adding it again brings one.
-  const id = before.is_favorited && before.favorite_id
-  try {
-    await (id ? removeFavorite(id) : addFavorite(target))
-  } catch (error) {
-    tellFailure(error)
-    return null
+/** Adds or removes a favourite and tells so; answers what the server says then, or null after a failure. */
+function useSwitch(texts?: FavoriteTexts) {
+  const write = useSureWrite<FavoriteMark>()
+  return async (target: FavoriteTarget, before: FavoriteMark): Promise<FavoriteMark | null> => {
+    // Without an id there is nothing to remove: adding it again brings one.
+    const id = before.is_favorited && before.favorite_id
+    const wanted = !id
+    let after: FavoriteMark
+    try {
+      after = await write(
+        `${keyOf(target)} ${wanted}`,
+        async () => {
+          await (id ? removeFavorite(id) : addFavorite(target))
+          // Changed it is, whether or not the server can tell its id now.
+          return readFavorite(target).catch(() => ({ is_favorited: wanted, favorite_id: null }))
+        },
+        async () => {
+          const now = await readFavorite(target)
+          return now.is_favorited === wanted ? now : undefined
+        },
+      )
+    } catch (error) {
+      tellFailure(error)
+      return null
+    }
+    const text = wanted
+      ? (texts?.added ?? translate('workbench.favorite.added'))
+      : (texts?.removed ?? translate('workbench.favorite.removed'))
+    toast(text, { icon: 'success' })
+    return after
   }
-  const text = id
-    ? (texts?.removed ?? translate('workbench.favorite.removed'))
-    : (texts?.added ?? translate('workbench.favorite.added'))
-  toast(text, { icon: 'success' })
-  // Changed it is, whether or not the server can tell its id now.
-  return readFavorite(target).catch(() => ({ is_favorited: !id, favorite_id: null }))
 }
 
 function tellFailure(error: unknown): void {
@@ -150,6 +162,7 @@ export function useFavorite(target: () => FavoriteTarget | null, options: Favori
   const { texts, changed, source } = options
   const shown = () => keyOf(target())
   const switching = useBusy()
+  const change = useSwitch(texts)
   const read = useLoad(async (of: Marked) => ({ of: keyOf(of), mark: await readFavorite(of) }), {
     about: shown,
   })
@@ -187,7 +200,7 @@ export function useFavorite(target: () => FavoriteTarget | null, options: Favori
       await switching.run(async () => {
         // Whether it is a favourite has to be known: else a tap that means "remove" would add it again.
         const before = mark.value ?? (await readFavorite(wanted).catch(tellFailure))
-        const after = before && (await switchFavorite(wanted, before, texts))
+        const after = before && (await change(wanted, before))
         if (!after) return
         announceFavorite(wanted, after, source)
         await changed?.(wanted, after)

@@ -4,13 +4,18 @@ import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
 import { usePause } from '@/composables/reading/pause'
 import { askToDiscard, useUnsaved } from '@/composables/asking/unsaved'
+import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
-import { addSignature, getSignatureCards } from '@/utils/api'
+import type { Attempt } from '@/types'
+import { addSignature, getSignatureCards, getSignatures } from '@/utils/api'
+import { findArrived } from '@/utils/offline/arrival'
+import { RequestError } from '@/utils/server/request-error'
 import { getStoredUserId } from '@/utils/session/current-user'
 import type {
   PendingSignatureGroup,
   ServiceDay,
   ServiceSignatureRecord,
+  SignatureBody,
 } from '@/utils/server/endpoints/signatures'
 import { todayYmd } from '@/utils/text/format'
 import { translate } from '@/utils/i18n'
@@ -32,6 +37,21 @@ const newForm = () => ({
   customer: '',
   technician: '',
 })
+
+/** The record of a submission whose answer got lost. */
+async function findSigned(body: SignatureBody, attempt: Attempt) {
+  const { customer_id, technician_id, service_date } = body
+  const signed = await getSignatures({
+    date_from: service_date,
+    date_to: service_date,
+    customer_id,
+    technician_id,
+  })
+  const records = signed
+    .filter((one) => !body.technician_signature_base64 || one.has_technician_signature)
+    .map((one) => ({ ...one, created_at: one.signed_at }))
+  return findArrived(records, body, ['service_date', 'customer_signer_name', 'remarks'], attempt)
+}
 
 export function useSignForm() {
   const form = reactive(newForm())
@@ -59,6 +79,7 @@ export function useSignForm() {
   useUnsaved(isUnsaved)
   /** Another one begins with each form that is opened: what follows a submission is meant for its own. */
   let visit = 0
+  const write = useSureWrite<unknown>()
   let sending: Promise<unknown> | undefined
   /** However often the back key is pressed meanwhile, it asks once. */
   let leaving: Promise<boolean> | undefined
@@ -138,15 +159,23 @@ export function useSignForm() {
       const own = visit
       const running = run(async () => {
         try {
-          const reply = await addSignature({
+          const body: SignatureBody = {
             ...day(),
             customer_signer_name: form.signer || null,
             remarks: form.remarks || null,
             overwrite: true,
             ...(form.customer && { customer_signature_base64: form.customer }),
             ...(form.technician && { technician_signature_base64: form.technician }),
-          })
-          if (!reply?.success && !reply?.data) throw new Error(t('submitFailed'))
+          }
+          await write(
+            JSON.stringify(body),
+            async () => {
+              const reply = await addSignature(body)
+              if (!reply?.success && !reply?.data) throw new RequestError(t('submitFailed'), 400)
+              return reply
+            },
+            (attempt) => findSigned(body, attempt),
+          )
         } catch (error) {
           writeLog('error', 'pages/service-signature', '[ServiceSignature] not submitted', error)
           toast(reason(error, 'submitFailed'), { icon: 'error' })

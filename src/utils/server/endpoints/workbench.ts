@@ -26,16 +26,20 @@ export interface WorkbenchOverview {
 
 export const getWorkbenchOverview = () => apiRequest<WorkbenchOverview>('/api/v1/workbench/overview')
 
+/** A star isn't worth a longer wait. */
+const timeout = 8000
+
 export const checkFavorite = (targetType: FavoriteType, targetId: string) =>
   apiRequest<{ is_favorited?: boolean; favorite_id?: string | null } | null>(
     `/api/v1/workbench/favorites/check${query(
       { target_type: targetType, target_id: targetId },
       { keepEmpty: true },
     )}`,
+    { timeout },
   )
 
 export const addFavorite = (target: FavoriteTarget) =>
-  apiRequest('/api/v1/workbench/favorites', { method: 'POST', data: target })
+  apiRequest('/api/v1/workbench/favorites', { method: 'POST', data: target, timeout })
 
 export const removeFavorite = async (favoriteId: string) =>
-  apiRequest(path`/api/v1/workbench/favorites/${favoriteId}`, { method: 'DELETE' })
+  apiRequest(path`/api/v1/workbench/favorites/${favoriteId}`, { method: 'DELETE', timeout })
