@@ -66,8 +66,9 @@ export function useTopNotice(page: Page, { waited, open }: TopNoticeOptions): To
     forgetStoredNotice()
   })
   page.onShow(() => {
-    // Whoever left while it stood has not read it.
-    if (notice.value) hideAfter(showMs)
+    // Whoever left while it stood has not read it, or has dealt with what it tells.
+    if (isNotificationDismissed(notice.value?.payload.id)) dismiss()
+    else if (notice.value) hideAfter(showMs)
     const waiting = takeStoredNotice()
     if (!waiting) return
     if (!isNotificationDismissed(waiting.id)) show(waiting)
