@@ -14,10 +14,14 @@ vi.mock('@/utils/api', async (original) => ({
   apiRequest: vi.fn(),
   decideApproval: vi.fn(),
   getApproval: vi.fn(),
+  getApprovalHistory: vi.fn(),
   getNotifications: vi.fn(),
   getReturnTargets: vi.fn(),
+  getWorkOrder: vi.fn(),
+  updateWorkOrderStatus: vi.fn(),
   getUnreadNotificationCount: vi.fn(),
 }))
+vi.mock('@/platform/pages', async (original) => ({ ...(await original<object>()), push: vi.fn() }))
 const mocked = vi.mocked(api)
 
 let shown: TestScreen
@@ -81,4 +85,28 @@ it('closes no question of the screen to which its user has gone on', async () =>
   await expect.poll(() => shown.wrapper.text()).toContain('审批通过')
   expect(openQuestion.value?.title).toBe('another one')
   void openQuestion.value?.answer(false)
+})
+
+it('puts no order back in progress that may be finished by now', async () => {
+  mocked.updateWorkOrderStatus.mockResolvedValue({})
+  mocked.getWorkOrder.mockResolvedValue({ work_order_id: 'WO-1', status: 'pending' })
+  mocked.getApproval.mockResolvedValue({
+    business_type: 'work_order_group',
+    business_id: 'HG-1',
+    status: 'approved',
+    extra_data: { work_order_ids: ['WO-1'] },
+  })
+  shown.cover()
+  shown.uncover()
+  await flushPromises()
+  const inspect = async () => {
+    await button('开始点检').trigger('click')
+    await flushPromises()
+  }
+  await inspect()
+  shown.cover()
+  mocked.getApproval.mockReturnValue(new Promise(() => {}))
+  shown.uncover()
+  await inspect()
+  expect(mocked.updateWorkOrderStatus).toHaveBeenCalledTimes(1)
 })
