@@ -204,14 +204,11 @@ test('two phones and two tabs inspect one group, and no answer is lost or made u
   await expect(dialog(page).getByRole('button', { name: '标记不可达' })).toHaveCount(4)
 
   await Promise.all([context.setOffline(false), other.context().setOffline(false)])
-  // Whichever phone sends last, each learns of the others' answers with its next save.
-  await expect(async () => {
-    await other.getByRole('button', { name: '保存' }).tap()
-    for (const [name, value] of answers) {
-      // oxlint-disable-next-line no-await-in-loop
-      await expect(item(other, name).locator('input')).toHaveValue(value, { timeout: 3000 })
-    }
-  }).toPass()
+  // By itself: whoever finds its answers missing on the server sends them again, and everybody looks now and then.
+  for (const [name, value] of answers) {
+    // oxlint-disable-next-line no-await-in-loop
+    await expect(item(other, name).locator('input')).toHaveValue(value, { timeout: 60_000 })
+  }
   await item(other, '现场照片').getByRole('button', { name: '拍照' }).tap()
   await choosePhoto(other)
   await sign(other)

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import * as store from '@/platform/store'
+import { dice, pass, wait, type Dice } from '@/platform/test-chance'
 import { RequestError } from '@/utils/server/request-error'
 import type { QueuedWrite } from './offline-queue'
 
@@ -9,33 +10,7 @@ vi.mock('@/utils/server/request', () => ({ uploadWorkOrderFile: upload }))
 const url = '/api/v1/work-orders/WO-1/materials'
 const fields = ['part_id', 'quantity']
 
-/** The same numbers in each run. */
-function dice(seed: number) {
-  const next = () => {
-    seed = (seed * 1_103_515_245 + 12_345) % 2_147_483_648
-    return seed / 2_147_483_648
-  }
-  return {
-    below: (most: number) => Math.floor(next() * most),
-    pick: <T>(all: readonly T[]) => all[Math.floor(next() * all.length)]!,
-  }
-}
-type Dice = ReturnType<typeof dice>
-
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 const never = new Promise<never>(() => {})
-
-/** Lets the device work, and moves the time only when everybody waits for it. */
-async function pass<T>(work: Promise<T>): Promise<T> {
-  const state = { isDone: false }
-  const done = () => Object.assign(state, { isDone: true })
-  work.then(done, done)
-  for (let turn = 1; !state.isDone; turn++) {
-    await new Promise((resolve) => setImmediate(resolve))
-    if (turn % 40 === 0 && !state.isDone) await vi.advanceTimersToNextTimerAsync()
-  }
-  return work
-}
 
 /** Books what reaches it, and lists who did it and when by its own clock. */
 function newServer(random: Dice, clockAhead: number) {

@@ -102,23 +102,43 @@ export async function meetCompletion(id: string, owner: Owner): Promise<boolean>
 export const meetRefusal = async (id: string, owner: Owner, error: unknown): Promise<boolean> =>
   isRefusal(statusOf(error)) && meetCompletion(id, owner).catch(() => false)
 
-/** Two phones may have written at the same moment. Then the later draft lacks what was in the other. */
-const secondLook = 8000
-
 /** True when something has reached the server. */
 export async function sendQuietly(id: string, owner: Owner, options?: SendOptions): Promise<boolean> {
-  if (!mayReachServer(owner)) return false
+  // A draft that met its own submission would be refused.
+  if (!mayReachServer(owner) || opened.get(keyOf(id, owner))?.inspection.state.submitting) return false
   try {
     const isSent = (await sendAnswers(id, owner, options)) === 'sent'
     if (isSent) lookAgain(id, owner)
     return isSent
   } catch (error) {
     log('draft not sent:', id, error)
+    // Its screen may be gone by now, and nobody else would try again.
+    if (!isRefusal(statusOf(error)) && !looks.has(keyOf(id, owner))) lookAgain(id, owner)
     if ((await meetRefusal(id, owner, error)) && (await loadDraft(id, owner))) tellSubmittedElsewhere()
     return false
   }
 }
 
-export function lookAgain(id: string, owner: Owner): void {
-  setTimeout(() => void sendQuietly(id, owner, { again: true }), secondLook)
+const firstLook = 4000
+const lastLook = 64_000
+const looks = new Map<string, ReturnType<typeof setTimeout>>()
+
+/**
+ * The server keeps the draft that comes last. Whoever wrote it had read what it replaces, but somebody else may have
+ * written since, and a draft may still come when its phone has long given up. So who has sent something looks whether it
+ * is still there, until no such draft can be on its way any more, and sends again what is missing.
+ */
+export function lookAgain(id: string, owner: Owner, after = firstLook): void {
+  const key = keyOf(id, owner)
+  clearTimeout(looks.get(key))
+  const look = async () => {
+    await sendQuietly(id, owner, { again: true })
+    // What was sent meanwhile has its own.
+    if (looks.get(key) !== timer) return
+    if (after < lastLook) lookAgain(id, owner, 2 * after)
+    else looks.delete(key)
+  }
+  // Two phones that come out of a cellar together don't go on meeting each other.
+  const timer = setTimeout(() => void look(), after * (0.75 + Math.random() / 2))
+  looks.set(key, timer)
 }

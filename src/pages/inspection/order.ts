@@ -282,6 +282,8 @@ export function createInspection(
 
   let sending: Promise<unknown> = Promise.resolve()
   let next: Promise<Sending> | undefined
+  /** The server's draft when this phone held the same. */
+  let met = ''
 
   async function sendNow(): Promise<Sending> {
     next = undefined
@@ -291,10 +293,20 @@ export function createInspection(
       if (server) merge({ ...server, synced: true })
       if (state.na) return 'nothing'
     }
+    let found = ''
     const order = {
       id,
       owner,
       items: state.items,
+      async isUnchanged(server: ServerDraft | null) {
+        found = JSON.stringify(server)
+        const stored = await loadDraft(id, owner)
+        signAll()
+        if (isUnsent || isTouched || stored?.synced === false) return false
+        // Without a draft on the phone nobody has entered anything here.
+        const isKnown = (stored?.draft.savedAt ?? '') === state.savedAt
+        return isKnown && found === (state.savedAt ? met : 'null')
+      },
       merge,
       async store() {
         const stored = await store().catch(() => null)
@@ -305,6 +317,7 @@ export function createInspection(
     try {
       const sent = await sendDraft(order)
       isUnsent ||= sent === 'waiting'
+      met = sent === 'same' ? found : ''
       return sent
     } catch (error) {
       isUnsent = true

@@ -28,7 +28,6 @@ import {
 } from './opened'
 import { askServerDraft, type Sending } from './saving/sending'
 import { log } from './log'
-import { hasPendingInspectionPhotos } from './checklist/photo'
 import { openInspection, patience, type Opened } from './opening'
 import { readQuery, type Wanted } from './query'
 import { saveInspectionSnapshot, type InspectionSnapshot } from './saving/snapshot'
@@ -252,16 +251,24 @@ export function useInspectionCore(): InspectionCore {
     for (const id of new Set([current.value.id, ...group.children.map((child) => child.id)])) {
       // One after the other: the first network after a cellar is a weak one.
       // oxlint-disable-next-line no-await-in-loop
-      if (await sendQuietly(id, owner)) sent++
+      if (await sendQuietly(id, owner, { again: id === current.value.id })) sent++
     }
     isCatchingUp = false
     if (sent && !told) tellCaughtUp()
     told ||= sent > 0
   }
-  // A picture may have met a server that was down for a moment: nobody would tell when it is back.
-  useTimer().every(30_000, () => {
-    if (hasPendingInspectionPhotos(core.items.value)) void catchUp()
-  })
+  /** Nobody tells when a server that was down for a moment is back, nor when a colleague has sent something. */
+  async function keepUp(): Promise<void> {
+    if (isCatchingUp || !page.isShowing()) return
+    isCatchingUp = true
+    for (const inspection of opened.values()) {
+      const again = inspection === current.value
+      // oxlint-disable-next-line no-await-in-loop -- a weak network has enough to do with one
+      if (again || inspection.unsent) await sendQuietly(inspection.id, owner, { again })
+    }
+    isCatchingUp = false
+  }
+  useTimer().every(30_000, () => void keepUp())
   onScopeDispose(system.onNetwork((online) => online && void catchUp()))
   page.onShow(async () => {
     // Another tab may have gone on meanwhile.

@@ -57,6 +57,8 @@ export interface Draftable {
   id: string
   owner: Owner
   items: readonly ChecklistItem[]
+  /** Whether nothing has changed here or there since this phone and the server held the same. */
+  isUnchanged(server: ServerDraft | null): Promise<boolean>
   /** Takes over what others have entered. */
   merge(draft: Draft): void
   /** Stores the present state. It is answered too when the phone has no room for it. */
@@ -86,6 +88,7 @@ export async function sendDraft(order: Draftable): Promise<Sending> {
   }
   // What it replaces is read first: nobody's answers may vanish under those of this phone.
   const server = await askServerDraft(id)
+  if (await order.isUnchanged(server)) return 'same'
   if (server) order.merge({ ...server, synced: true })
   const stored = await order.store()
   // A draft whose reply got lost has arrived all the same.
