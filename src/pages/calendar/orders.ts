@@ -10,6 +10,7 @@ import { writeLog } from '@/utils/log'
 import { MobileTenant } from '@/utils/mobile-tenant'
 import { can, requirePermission } from '@/utils/permissions'
 import { isRecord, readList } from '@/utils/server/replies'
+import { storedToken } from '@/utils/session/session-headers'
 import { groupInOrder } from '@/utils/text/group-in-order'
 import { calendarCount } from '@/vocabulary/order-status'
 import { firstDate } from './days'
@@ -38,11 +39,35 @@ export const cardsOf = (orders: readonly WorkOrder[]): FoldedOrder[] =>
 
 const told = { duration: 2500 }
 
+/** An empty calendar may come from the tenant, the rights or the dates: support asks for this line. */
+function logOrders(reply: object, orders: readonly WorkOrder[]): void {
+  const { tenantId, tenantName } = MobileTenant.getTenantInfo()
+  const first = orders
+    .slice(0, 3)
+    .map(({ work_order_id, title, equipment_name, tenant_id }) => [
+      work_order_id,
+      title,
+      equipment_name,
+      tenant_id,
+    ])
+  writeLog('log', 'pages/calendar', '[Calendar] orders:', orders.length, {
+    tenant: [tenantId, tenantName],
+    hasToken: Boolean(storedToken()),
+    reply: Object.keys(reply),
+    first,
+    dates: dateFields.map((field) => [field, orders[0]?.[field]]),
+    days: Object.fromEntries(countByDay(orders)),
+  })
+}
+
 export function useOrders() {
   const orders = useLoad(
     async () => {
-      const reply = await getWorkOrders({ page: 1, page_size: 200 })
-      return readList<WorkOrder>(isRecord(reply) ? reply : {})
+      const reply: unknown = await getWorkOrders({ page: 1, page_size: 200 })
+      const found = isRecord(reply) ? reply : {}
+      const rows = readList<WorkOrder>(found)
+      logOrders(found, rows)
+      return rows
     },
     {
       kept: () => 'calendar',
