@@ -29,7 +29,7 @@ import { formatTime } from '@/utils/text/format'
 import { approvalStatus } from '@/vocabulary/approval-status'
 import { settleNotices } from './notices'
 import type { ShownRecord } from './record'
-import { footOf } from './rights'
+import { footOf, type Foot } from './rights'
 
 const approvalOf = (recordId: string, record: ApprovalRecord): Approval => ({
   recordId,
@@ -56,6 +56,8 @@ interface CommentDraft {
   business_type: string
   saved_at: string
 }
+
+const canAct: Foot[] = ['decide', 'withdraw', 'resubmit', 'revise']
 
 export const leave = () => backOr(() => switchToMainTab(routePath('approval')))
 
@@ -119,7 +121,8 @@ export function useDecisions(page: Page, shown: ShownRecord) {
     // Another screen's question is none of this one's business.
     const [asked, offered] = [page.isTop() ? openQuestion.value : null, foot.value]
     await shown.renew()
-    if (foot.value === offered) return
+    // It may have been read since the question was opened.
+    if (foot.value === offered && canAct.includes(offered)) return
     isReturning.value = false
     if (asked && openQuestion.value === asked) void asked.answer(false)
   }
