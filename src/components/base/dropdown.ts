@@ -41,6 +41,15 @@ function reveal(panel: HTMLElement): void {
   else if (box.bottom > bottom) scroller?.scrollBy(0, Math.min(box.bottom - bottom, box.top - top))
 }
 
+/** The chosen entry is the second one in sight: what comes before and after it shows, too. */
+function showChosen(panel: HTMLElement): void {
+  const entry = panel.querySelector<HTMLElement>('[aria-selected=true]')
+  const list = entry && scrollerOf(entry)
+  if (!list || !panel.contains(list)) return
+  const below = entry.getBoundingClientRect().top - list.getBoundingClientRect().top
+  list.scrollTop += below - entry.offsetHeight
+}
+
 /** What floats below or above a field: opened by it, closed by a tap elsewhere. */
 export function useDropdown(
   root: Readonly<Ref<HTMLElement | null>>,
@@ -99,8 +108,10 @@ export function useDropdown(
     if (!open) return keepFocus()
     await nextTick()
     settle()
-    panel.value?.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest' })
-    if (panel.value) sizes.observe(panel.value)
+    if (panel.value) {
+      showChosen(panel.value)
+      sizes.observe(panel.value)
+    }
     // Not before the tap that opened it is over.
     setTimeout(() => isOpen.value && listen(true))
   })
