@@ -36,7 +36,7 @@ it('counts the time that a lesson is open, and all of it while its own material 
   screen.cover()
   sleep(600)
   screen.uncover()
-  expect(study.getStudyDwellDisplay.value).toBe(1)
+  expect(study.getStudyDwellDisplay.value).toBe(0)
 
   study.selectStudyLesson(lessons[1]!)
   expect(study.getStudyDwellDisplay.value).toBe(0)

@@ -77,6 +77,8 @@ export function useStudy(counted: () => unknown) {
   let lastTick = 0
   /** Its own material is open in front of it: the time goes on, though the browser may stop the ticks. */
   let isAtMaterial = false
+  /** Another screen is in front, another app, or the phone is locked: its ticks may go on. */
+  let isAway = false
   let materialOpenedAt = -Infinity
 
   function count(): void {
@@ -85,6 +87,7 @@ export function useStudy(counted: () => unknown) {
     lastTick = now
     const lesson = studyCurrent.value
     if (!stop || !lesson) return
+    if (isAway && !isAtMaterial) return
     const ms = isAtMaterial ? passed : Math.min(passed, longestTick)
     const before = opened.value
     opened.value += ms
@@ -105,10 +108,11 @@ export function useStudy(counted: () => unknown) {
   const page = usePage()
   page.onShow(() => {
     count()
-    isAtMaterial = false
+    isAway = isAtMaterial = false
   })
   page.onHide(() => {
     count()
+    isAway = true
     isAtMaterial = performance.now() - materialOpenedAt < 5000
     void progress.value.keep()
   })
