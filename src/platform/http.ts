@@ -71,7 +71,9 @@ async function exchange<T>(
 export function request(options: RequestOptions & { as: 'text' }): Promise<Reply & { body: string }>
 export function request(options: RequestOptions): Promise<Reply>
 export function request({ url, method, headers, body, timeout, as, signal }: RequestOptions): Promise<Reply> {
-  return exchange(url, { method: method ?? 'GET', headers, body, signal }, timeout, async (reply) => {
+  // With its cache, a browser holds a second try back for 20 seconds while the first one waits for a silent server.
+  const options: RequestInit = { method: method ?? 'GET', headers, body, signal, cache: 'no-store' }
+  return exchange(url, options, timeout, async (reply) => {
     const text = await reply.text()
     const json = parsed(text)
     if (as === 'json' && json) noteServerTime(reply.headers.get('date'))
