@@ -14,6 +14,7 @@ import { todayYmd } from '@/utils/text/format'
 import { typedNumber } from '@/utils/text/typed-number'
 import { buildOptions } from '@/utils/text/options'
 import { readList, readRecord } from '@/utils/server/replies'
+import { within } from '@/utils/within'
 import type { costType } from '@/vocabulary/order-forms'
 
 export interface CostLine extends Record<string, unknown> {
@@ -103,9 +104,12 @@ export function isSameCost(line: CostLine, body: ReturnType<typeof costBody>): b
 export const readCostLines = async (orderId: string): Promise<CostLine[]> =>
   readList<CostLine>(await getWorkOrderCostItems(orderId))
 
+/** The form is free again soon when not even this is answered. */
+const patience = 8000
+
 /** Who may not see an order's costs may still add some. */
 const readBefore = (orderId: string) =>
-  readCostLines(orderId).catch((error: unknown): CostLine[] => {
+  within(patience, readCostLines(orderId)).catch((error: unknown): CostLine[] => {
     if (isRefusal(statusOf(error))) return []
     throw error
   })

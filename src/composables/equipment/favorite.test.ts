@@ -67,3 +67,12 @@ it('shows each change of its record, whichever star made it, and nothing of anot
   shown.value = { ...target, target_id: 'WO-2' }
   expect(here.state.value.is_favorited).toBe(false)
 })
+
+it('is a favourite once the server has it, though the answer got lost', async () => {
+  vi.mocked(api.checkFavorite).mockResolvedValueOnce({}).mockResolvedValue(marked)
+  vi.mocked(api.addFavorite).mockRejectedValue(refusal())
+  const { state, toggle } = starOf(() => target)
+  await settle()
+  await toggle()
+  expect(state.value).toEqual({ ...marked, loading: false })
+})

@@ -1,11 +1,15 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { openQuestion } from '@/composables/asking/confirm'
-import { addSignature, getSignatureCards } from '@/utils/api'
+import { addSignature, getSignatureCards, getSignatures } from '@/utils/api'
 import { useSignForm } from './form'
 
 vi.mock('@/platform/toast', () => ({ toast: vi.fn() }))
-vi.mock('@/utils/api', () => ({ addSignature: vi.fn(), getSignatureCards: vi.fn() }))
+vi.mock('@/utils/api', () => ({
+  addSignature: vi.fn(),
+  getSignatureCards: vi.fn(),
+  getSignatures: vi.fn(async () => []),
+}))
 
 const day = { customer_id: 'C-1', technician_id: 'U-1', service_date: '2026-05-04' }
 const newForm = () => effectScope().run(useSignForm)!
@@ -52,4 +56,23 @@ it('takes the signatures away with the list for which they were given', async ()
   expect([sign.form.customer, sign.form.technician, sign.isReady.value]).toEqual(['', '', false])
   await vi.runAllTimersAsync()
   expect(sign.isReady.value).toBe(true)
+})
+
+it('is signed once the server has it, though the answer got lost', async () => {
+  const sign = newForm()
+  const done = vi.fn()
+  const customer = 'data:image/png;base64,AA=='
+  vi.mocked(addSignature).mockRejectedValue(new Error('no answer'))
+  const sent = async (signedAt: number) => {
+    const record = { ...day, signature_id: 'S-1', signed_at: new Date(signedAt).toISOString() }
+    vi.mocked(getSignatures).mockResolvedValue([record])
+    sign.openFor(day)
+    sign.form.customer = customer
+    void sign.submit(done)
+    await vi.runAllTimersAsync()
+    return done.mock.calls.length
+  }
+  // Somebody has signed for that day before.
+  expect(await sent(Date.now() - 3_600_000)).toBe(0)
+  expect(await sent(Date.now())).toBe(1)
 })
