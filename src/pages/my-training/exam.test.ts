@@ -87,3 +87,17 @@ it('leaves the result on the screen when another try cannot start', async () => 
   expect(exam.currentAttempt.value?.status).toBe('graded')
   expect(shownToast.value?.text).toBe('开始考试失败')
 })
+
+it('opens the exam that was chosen last, though an earlier one is still looked up', async () => {
+  await exam.closeExam()
+  let answer = (_: unknown) => {}
+  replies.quiz = () => new Promise((resolve) => (answer = resolve))
+  const first = exam.startAttemptForRecord({ course_id: 'C' })
+  replies.quiz = () => ({ quiz_id: 'QZ-2' })
+  await exam.startAttemptForRecord({ course_id: 'D' })
+  expect(exam.currentAttempt.value).toBeDefined()
+  answer({ is_active: false })
+  await first
+  expect(vi.mocked(apiRequest).mock.lastCall?.[1]?.data).toMatchObject({ quiz_id: 'QZ-2' })
+  expect(shownToast.value?.text).not.toContain('未配置')
+})

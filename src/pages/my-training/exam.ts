@@ -1,6 +1,7 @@
 /** An exam: an attempt with its questions and answers, until the server has graded it. */
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { askToDiscard, useUnsaved } from '@/composables/asking/unsaved'
+import { useLatest } from '@/composables/reading/latest'
 import { useBusy } from '@/composables/screen/busy'
 import { useTimer } from '@/composables/screen/timers'
 import { serverAhead } from '@/platform/server-clock'
@@ -86,13 +87,13 @@ export function useExam(changed: () => unknown) {
     void submitAttempt()
   }
 
-  async function start(quiz_id: string, locale: string): Promise<void> {
-    const asked = ++starts
+  /** Whoever has left meanwhile isn't led back, and who has chosen another exam gets that. */
+  const latest = useLatest()
+  async function start(quiz_id: string, locale: string, isWanted = latest.start()): Promise<void> {
     try {
       const data = { quiz_id, locale }
       const reply = await apiRequest('/api/v1/training/attempts/start', { method: 'POST', data })
-      // Whoever has left meanwhile isn't led back.
-      if (asked !== starts) return
+      if (!isWanted()) return
       const attempt = readRecord<QuizAttempt>(reply)
       lastQuizContext = data
       clearExamTimer()
@@ -105,31 +106,30 @@ export function useExam(changed: () => unknown) {
         stop = timer.every(1000, () => follow(expire_at))
       }
     } catch (error) {
-      toast(failureText(error, { server: true, fallback: t('attempt.startFail') })!)
+      if (isWanted()) toast(failureText(error, { server: true, fallback: t('attempt.startFail') })!)
     }
   }
-  let starts = 0
-  onScopeDispose(() => starts++)
 
-  const starting = useBusy()
   /** The course whose exam is looked up. */
   const startingCourse = ref('')
   async function startAttemptForRecord({ course_id }: TrainingRecord): Promise<void> {
-    if (!course_id) return
-    await starting.run(async () => {
-      startingCourse.value = course_id
-      try {
-        const reply = await apiRequest(path`/api/v1/training/courses/${course_id}/quiz`)
-        const quiz = readRecord<{ quiz_id?: string; is_active?: boolean } | null>(reply)
-        if (quiz?.quiz_id && quiz.is_active !== false) await start(quiz.quiz_id, resolveTrainingLocale())
-        else toast(t('attempt.noQuiz'))
-      } catch (error) {
-        const status = { 404: t('attempt.noQuiz') }
-        toast(failureText(error, { status, server: true, fallback: t('attempt.startFail') })!)
-      } finally {
-        startingCourse.value = ''
-      }
-    })
+    if (!course_id || startingCourse.value === course_id) return
+    startingCourse.value = course_id
+    const isWanted = latest.start()
+    try {
+      const reply = await apiRequest(path`/api/v1/training/courses/${course_id}/quiz`)
+      if (!isWanted()) return
+      const quiz = readRecord<{ quiz_id?: string; is_active?: boolean } | null>(reply)
+      if (quiz?.quiz_id && quiz.is_active !== false) {
+        await start(quiz.quiz_id, resolveTrainingLocale(), isWanted)
+      } else toast(t('attempt.noQuiz'))
+    } catch (error) {
+      if (!isWanted()) return
+      const status = { 404: t('attempt.noQuiz') }
+      toast(failureText(error, { status, server: true, fallback: t('attempt.startFail') })!)
+    } finally {
+      if (startingCourse.value === course_id) startingCourse.value = ''
+    }
   }
 
   const submitting = useBusy()
@@ -162,25 +162,26 @@ export function useExam(changed: () => unknown) {
     })
 
   function leave(): void {
-    starts++
+    latest.drop()
     clearExamTimer()
     currentAttempt.value = undefined
     attemptAnswers.value = {}
     examCountdown.value = null
   }
   const leaving = useBusy()
+  const restarting = useBusy()
 
   return {
     currentAttempt,
     isGraded,
     examCountdown,
-    starting: starting.busy,
+    restarting: restarting.busy,
     startingCourse,
     submitting: submitting.busy,
     startAttemptForRecord,
     submitAttempt,
     /** The result stays until the next attempt is there. */
-    restartAttempt: () => starting.run(() => start(lastQuizContext.quiz_id, lastQuizContext.locale)),
+    restartAttempt: () => restarting.run(() => start(lastQuizContext.quiz_id, lastQuizContext.locale)),
     closeExam: () =>
       leaving.run(async () => {
         if (!isUnsaved() || (await askToDiscard())) leave()
