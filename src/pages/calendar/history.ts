@@ -5,7 +5,7 @@ import { toast } from '@/platform/toast'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { path } from '@/utils/server/address'
-import { failureText, statusOf } from '@/utils/server/failure'
+import { statusOf } from '@/utils/server/failure'
 import { readList } from '@/utils/server/replies'
 import { t, type ShiftSchedule } from './shifts'
 
@@ -36,10 +36,12 @@ export function useHistory() {
     {
       about: () => shift.value,
       failed(error) {
-        if (statusOf(error) === 403) shift.value = null
-        else writeLog('error', 'pages/calendar', '[Calendar] history not loaded:', error)
-        const status = { 403: t('noHistoryPerm') }
-        toast(failureText(error, { status, server: true, fallback: t('historyFailed') })!, { duration: 2500 })
+        if (statusOf(error) !== 403) {
+          writeLog('error', 'pages/calendar', '[Calendar] history not loaded:', error)
+          return
+        }
+        shift.value = null
+        toast(t('noHistoryPerm'), { duration: 2500 })
       },
     },
   )
