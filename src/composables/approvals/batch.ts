@@ -31,27 +31,33 @@ export type Decision = 'approve' | 'reject'
 const write = useSureWrite<Reply>()
 
 /** All that still wait for the user, whatever page they are on. */
-async function waitingIds(): Promise<Set<string>> {
-  const ids = new Set<string>()
+async function readWaiting(): Promise<Map<string, ApprovalRecord>> {
+  const waiting = new Map<string, ApprovalRecord>()
   for (let page = 1; ; page++) {
-    const known = ids.size
+    const known = waiting.size
     // Each page tells whether there is another one.
     // oxlint-disable-next-line no-await-in-loop
     const rows = readList<ApprovalRecord>(await getPendingApprovals({ page, page_size: 100 }), [
       'items',
       'list',
     ])
-    rows.forEach((row) => ids.add(recordIdOf(row)))
+    rows.forEach((row) => waiting.set(recordIdOf(row), row))
     // The server may send fewer than were asked for, but not fewer than the screen's own pages hold.
-    if (rows.length < 20 || ids.size === known) return ids
+    if (rows.length < 20 || waiting.size === known) return waiting
   }
 }
 
 /** Without an answer the list of what waits tells: one that is gone from it was decided, and so the others were refused. */
 async function arrived(ids: readonly string[]): Promise<Reply | undefined> {
-  const waiting = await waitingIds()
+  const waiting = await readWaiting()
   if (ids.every((id) => waiting.has(id))) return undefined
-  return { results: ids.map((id) => ({ record_id: id, success: !waiting.has(id) })) }
+  return {
+    results: ids.map((id) => ({
+      record_id: id,
+      success: !waiting.has(id),
+      business_title: waiting.get(id)?.business_title,
+    })),
+  }
 }
 
 export async function decideAll(

@@ -149,8 +149,9 @@ it('learns from the list whether a batch without an answer has arrived', async (
   await decide('批量通过', '')
   expect(shownToast.value?.text).toBe('批量审批失败')
   // Dialog, comment and ticks are as they were. It has arrived late: it doesn't go out again.
-  waiting = []
+  waiting = rows(1)
   await openQuestion.value!.answer(true)
-  expect(shownToast.value?.text).toBe('3 条全部处理成功')
+  await flushPromises()
+  expect(document.querySelector('[role=dialog]')?.textContent).toMatch(/成功 2 条，失败 1 条.*T1/)
   expect(sent()).toHaveLength(1)
 })

@@ -40,7 +40,7 @@ function useApprovals(tab: Tab): PagedList<ApprovalRecord> {
         return readPage(await calls[tab]({ page, page_size: pageSize }), page)
       } catch (error) {
         // Whoever may not approve has nothing to approve.
-        if (statusOf(error) === 403) return { rows: [], total: 0, more: false }
+        if (page === 1 && statusOf(error) === 403) return { rows: [], total: 0, more: false }
         throw error
       }
     },
