@@ -96,6 +96,8 @@ async function measureTrip({ browser, address }: Demo, { page }: Opened, trip: T
   const markup = (of: string) => page.locator(of).evaluate((element) => element.outerHTML)
   const first = await markup(from)
   await go(page)
+  // Long lists draw their parts in turn: the bare page has them all.
+  await page.waitForTimeout(lookingMs)
   const bareAddress = await serveBarePage(
     trip.to,
     await page.evaluate<string>('styles()'),

@@ -30,7 +30,7 @@ export interface Page<N extends RouteName = RouteName> {
 export type ScreenLoader = (name: RouteName) => Promise<Component>
 
 export const stack = shallowRef<readonly Screen[]>([])
-/** Screens that stay drawn until the one that takes their place stands. */
+/** Screens that stay in the document until the one that takes their place stands. */
 export const replaced = shallowRef<readonly Screen[]>([])
 
 let loadScreen: ScreenLoader = () => Promise.reject(failure('unavailable'))
@@ -138,8 +138,12 @@ async function followHistory(): Promise<void> {
   while (fullViews.length && currentLevel() < levels()) run(fullViews.pop()!)
   const closing = stack.value.slice(Math.max(1, currentLevel()))
   if (closing.length) {
-    for (const screen of closing.toReversed()) tell(screen, 'unload')
+    // What lies below shows at once: a long screen takes a moment to end.
+    replaced.value = closing
     stack.value = stack.value.slice(0, -closing.length)
+    await drawn()
+    for (const screen of closing.toReversed()) tell(screen, 'unload')
+    replaced.value = []
     await nextTick()
     showTop()
   } else if (currentLevel() === stack.value.length) {

@@ -30,7 +30,8 @@ export function useLeavingHead(
     size = new ResizeObserver(follow)
     size.observe(head.value)
   })
-  onUpdated(follow)
+  // Before the frame is drawn, when its layout is due anyway.
+  onUpdated(() => requestAnimationFrame(follow))
   onBeforeUnmount(() => size?.disconnect())
   return follow
 }

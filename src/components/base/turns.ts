@@ -1,0 +1,25 @@
+import { drawn } from '@/platform/pages'
+import type { Off } from '@/types'
+
+const waiting = new Set<() => void>()
+let isGoing = false
+
+async function goOn(): Promise<void> {
+  isGoing = true
+  while (waiting.size) {
+    // One after the other is the point.
+    // oxlint-disable-next-line no-await-in-loop
+    await drawn()
+    const [next] = waiting
+    if (next) waiting.delete(next)
+    next?.()
+  }
+  isGoing = false
+}
+
+/** Runs one after each frame, in the order in which they came. */
+export function whenItsTurn(act: () => void): Off {
+  waiting.add(act)
+  if (!isGoing) void goOn()
+  return () => void waiting.delete(act)
+}
