@@ -11,8 +11,9 @@ export function useDetail(gone: () => unknown) {
   const full = useLoad(readHandover, {
     about: () => tapped.value?.handover_id,
     failed(error) {
-      toast(translate('common.loadFailed'))
+      // Anything else is told in its place, above what the list knows.
       if (!isGone(error)) return
+      toast(translate('common.loadFailed'))
       tapped.value = null
       void gone()
     },
