@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { shownToast } from '@/platform/toast'
 import { deleteEquipment, getEquipment } from '@/utils/api'
+import type { ConfirmOptions } from '../asking/confirm'
 import { useEquipmentDeletion } from './delete-equipment'
 
 const confirm = vi.hoisted(() => vi.fn())
@@ -13,7 +14,10 @@ vi.mock('@/utils/i18n', () => ({ translate: (key: string) => key, getCurrentLoca
 beforeEach(() => {
   vi.resetAllMocks()
   shownToast.value = null
-  confirm.mockResolvedValue('')
+  confirm.mockImplementation(async ({ run }: ConfirmOptions) => {
+    await run?.('')
+    return ''
+  })
   vi.mocked(deleteEquipment).mockResolvedValue(undefined as never)
   vi.mocked(getEquipment).mockResolvedValue(crane)
 })

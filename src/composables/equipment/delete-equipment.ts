@@ -83,7 +83,8 @@ export function useEquipmentDeletion(options: EquipmentDeletionOptions): Equipme
   const { busy, run } = useBusy()
   const write = useSureWrite<unknown>()
 
-  async function remove(equipment: Equipment, texts: DeletionTexts): Promise<void> {
+  /** Resolves with what follows when the question is gone. */
+  async function remove(equipment: Equipment, texts: DeletionTexts): Promise<() => unknown> {
     const id = equipment.equipment_id
     try {
       await write(
@@ -94,16 +95,16 @@ export function useEquipmentDeletion(options: EquipmentDeletionOptions): Equipme
     } catch (error) {
       writeLog('warn', 'composables/delete-equipment', '[Equipment] not deleted:', error)
       const status = statusOf(error)
-      if (status === 403) toast(translate(texts.noPermission))
-      else if (status === 409) {
-        const { message: why, ok } = texts.blocked(referencesOf(error))
-        await confirm({ title: translate('equipment.delete.blockedTitle'), message: why, ok, cancel: false })
-      } else tell(failureText(error, { server: true, fallback: texts.failed })!)
-      return
+      if (status === 403) return () => toast(translate(texts.noPermission))
+      if (status !== 409) return () => tell(failureText(error, { server: true, fallback: texts.failed })!)
+      const blocked = texts.blocked(referencesOf(error))
+      return () => confirm({ title: translate('equipment.delete.blockedTitle'), ...blocked, cancel: false })
     }
-    toast(texts.done, { icon: 'success' })
-    touch('kalvio_equipment_refresh_version')
-    await done(equipment)
+    return () => {
+      toast(texts.done, { icon: 'success' })
+      touch('kalvio_equipment_refresh_version')
+      return done(equipment)
+    }
   }
 
   return {
@@ -117,10 +118,26 @@ export function useEquipmentDeletion(options: EquipmentDeletionOptions): Equipme
       // Another equipment may be shown by the time the question is answered.
       const asked = { ...equipment }
       const texts = textsOf(asked)
-      if (busy.value || !requirePermission('equipment:delete', texts.noPermission)) return
+      if (!requirePermission('equipment:delete', texts.noPermission)) return
+      // The question may be left while a silent server thinks.
+      if (busy.value) return toast(translate('common.submitting'))
       const { title, message, ok } = texts
-      if ((await confirm({ title, message, ok, danger: true })) === false) return
-      await run(() => remove(asked, texts))
+      let removing: Promise<(() => unknown) | undefined> | undefined
+      await confirm({
+        title,
+        message,
+        ok,
+        danger: true,
+        leavable: true,
+        busyText: translate('common.submitting'),
+        async run() {
+          removing = run(() => remove(asked, texts))
+          await removing
+          return true
+        },
+      })
+      const follow = await removing
+      await follow?.()
     },
   }
 }
