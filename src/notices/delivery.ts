@@ -46,6 +46,9 @@ export function handleRealtimeNotification(notification: unknown, source: 'ws' |
   const body = resolveNotificationText(n.body_key, n.body_params, n.body) || n.body || ''
   if (isOwnApprovalEcho(n, title, body)) {
     log(`跳过本端审批动作回声通知 (${source})`)
+    // It may have been done in another tab, or have got no answer: then the screens hear of it only now.
+    const acted = asText(n.record_id) || asText(n.approval_id)
+    if (acted) bus.emit('approvals-acted', [acted])
     return false
   }
   const category = noticeCategory(n)

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
+import { storeApprovalNoticeSuppression } from '@/composables/approvals/own-actions'
 import * as bus from '@/platform/bus'
 import type { SocketListeners } from '@/platform/socket'
 import type { Page } from '@/platform/pages'
@@ -168,6 +169,17 @@ describe('a delivered notice', () => {
     expect(showNotice).toHaveBeenCalledOnce()
     expect(store.get('kalvio_workorders_notice')).toBeUndefined()
     expect(heard).toEqual(['N-1'])
+  })
+
+  test('about an own approval only tells the screens, which may not know of it', () => {
+    const acted = vi.fn()
+    bus.on('approvals-acted', acted)
+    storeApprovalNoticeSuppression({ recordId: 'R-1', action: 'approve' })
+    const data = { id: 'N-1', business_type: 'approval_approved', record_id: 'R-1' }
+    sockets[0]?.message(JSON.stringify({ type: 'notification', data }))
+    bus.off('approvals-acted', acted)
+    expect(acted).toHaveBeenCalledWith(['R-1'])
+    expect([heard.length, showNotice.mock.calls.length]).toEqual([0, 0])
   })
 
   test('waits in the background and is shown shortly after the return', async () => {

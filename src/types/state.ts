@@ -222,7 +222,7 @@ export interface Events {
     version: number
     source?: 'workorders' | 'workbench' | 'equipment'
   }
-  /** The user has done something about these approvals, which may have settled them: their record ids. */
+  /** The user has done something about these approvals, which may have settled them: their record ids. Told more than once. */
   'approvals-acted': readonly string[]
   'aggregate-report-list-refresh': void
   'app-update:show': UpdatePrompt

@@ -157,7 +157,6 @@ export function useDecisions(page: Page, shown: ShownRecord) {
     tell(t(texts.done), { icon: 'success' })
     void keeping.then(draft.drop)
     void settleNotices({ ...approval, submitter: firstText(record, ['created_by_name', 'created_by']) })
-    void shown.renew()
     return true
   }
 
