@@ -8,8 +8,9 @@ import type { Company } from './records'
 /** The checklist of a finished order as it was handed in, be it before the server started. */
 export function handedIn({ drafts }: Company, order: WorkOrder): Body[] {
   const draft = drafts.get(order.work_order_id)
-  const answers = isRecord(draft) && Array.isArray(draft.checklist) ? draft.checklist.filter(isRecord) : []
-  return answers.length ? answers : writtenAnswers(order)
+  return isRecord(draft) && Array.isArray(draft.checklist)
+    ? draft.checklist.filter(isRecord)
+    : writtenAnswers(order)
 }
 
 /** Which part of the equipment a category of checks is about; structure and surroundings are about all of it. */

@@ -122,7 +122,11 @@ export const checklists = () =>
       })
       if (validate_only !== true) {
         results.forEach(({ success, order, entry }) => {
-          if (success && order && !isDone(order)) complete(ask, order, entry.actual_hours)
+          if (!success || !order || isDone(order)) return
+          // Nobody got there: it holds what was entered before, if anything.
+          const { drafts } = ask.var.company
+          if (!drafts.has(order.work_order_id)) drafts.set(order.work_order_id, { checklist: [] })
+          complete(ask, order, entry.actual_hours)
         })
       }
       const succeeded = results.filter((one) => one.success).length

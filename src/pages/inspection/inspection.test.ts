@@ -287,6 +287,19 @@ it('takes the mark of an order that nobody got to away with the first answer, al
   expect(again.state.items.map((item) => item.verdict)).toEqual([undefined, 'normal', undefined])
 })
 
+it('takes a mark away when a colleague had got there, and keeps one that was set all the same', async () => {
+  const seen = { ...text(1, 'seen'), _entered: { by: 'colleague', at: 1 } }
+  api.getChecklistDraft.mockResolvedValue(theirs('1', seen))
+  const mark = async () => {
+    await changeMark(id, owner, '设备停在高处', null)
+    await sendAnswers(id, owner, { again: true })
+    return (await loadDraft(id, owner))?.draft.na
+  }
+  expect(await mark()).toBeUndefined()
+  expect(await stored()).toEqual(['seen', '', ''])
+  expect(await mark()).toBe('设备停在高处')
+})
+
 it('gives the items of an order that is not open back what they held, also those that an earlier release has marked', async () => {
   const inspection = await open()
   inspection.state.items[0]!.result_value = 'seen'

@@ -170,11 +170,11 @@ export function createInspection(
     setMark('', markedAt)
     const { answeredAt } = work()
     state.items.forEach(note)
-    if (answeredAt > markedAt) {
-      // Somebody has got there after all.
-      markedAt = answeredAt
-      isTouched ||= na !== ''
-    } else setMark(na, markedAt)
+    if (na && answeredAt) {
+      // Whoever marked it didn't know that somebody had got there.
+      markedAt = Math.max(answeredAt, markedAt + 1)
+      isTouched = true
+    } else setMark(na, Math.max(answeredAt, markedAt))
   }
 
   function merge(draft: Draft): void {
@@ -373,11 +373,10 @@ export function createInspection(
     show(order, items, { stored, server } = {}) {
       signAll()
       const isFinished = isFinishedOrder(order)
+      const theirs = server && { ...server, synced: true }
       belowMark(() => {
         const shown = { checklist: cleanDataForStorage(state.items), savedAt: '' }
         const own = stored && { ...stored.draft, synced: stored.synced }
-        const theirs = server && { ...server, synced: true }
-        let answeredAt = 0
         if (isFinished) {
           // What was submitted stands. Some servers keep it in the draft alone.
           if (theirs)
@@ -385,21 +384,14 @@ export function createInspection(
               items.filter((item) => !hasManualInspectionInput(item)),
               theirs,
             )
-        } else {
-          for (const draft of [own, shown]) if (draft) keepOthers(mergeDraft(items, draft).left)
-          if (theirs) {
-            const merged = mergeDraft(items, theirs)
-            keepOthers(merged.left)
-            ;({ answeredAt } = merged)
-          }
-        }
+        } else for (const draft of [own, shown]) if (draft) keepOthers(mergeDraft(items, draft).left)
         // An item that is on the screen stays the same one: somebody may be writing in it.
         const before = new Map(itemKeys(state.items).map((key, at) => [key, state.items[at]!]))
         state.items = itemKeys(items).map((key, at) => {
           const item = before.get(key)
           return item ? Object.assign(item, items[at]) : items[at]!
         })
-        return { answeredAt }
+        return { answeredAt: 0 }
       })
       state.order = order
       state.failure = undefined
@@ -410,6 +402,7 @@ export function createInspection(
         meetMark(stored.draft)
         state.passed = { ...stored.draft.passed, ...state.passed }
       }
+      if (theirs && !isFinished) merge(theirs)
       isUnsent =
         Boolean(stored?.draft.checklist.length && !stored.synced) ||
         (server !== undefined && lacksAnswers(server, state.items))

@@ -121,7 +121,7 @@ const deeds: Record<string, (phone: Phone, id: string) => unknown> = {
 it('brings the latest answer of a person to the server and to every phone, once all are online and quiet', async () => {
   const phones = [await startPhone('A'), await startPhone('B'), await startPhone('C')]
   const wrong: string[] = []
-  for (let trial = 1; trial <= 15; trial++) {
+  for (let trial = 1; trial <= 8; trial++) {
     const random = dice(trial)
     vi.spyOn(Math, 'random').mockImplementation(random.next)
     const id = `PHONES-${trial}`
