@@ -123,9 +123,9 @@ export const checklists = () =>
       if (validate_only !== true) {
         results.forEach(({ success, order, entry }) => {
           if (!success || !order || isDone(order)) return
-          // Nobody got there: it holds what was entered before, if anything.
-          const { drafts } = ask.var.company
-          if (!drafts.has(order.work_order_id)) drafts.set(order.work_order_id, { checklist: [] })
+          // Where nobody got to, it holds what was entered before, if anything.
+          const { checklist } = draftOf(ask, order)
+          ask.var.company.drafts.set(order.work_order_id, { checklist: listOf(checklist), savedAt: now() })
           complete(ask, order, entry.actual_hours)
         })
       }
