@@ -1,26 +1,33 @@
 /** The markers on the map. Only those that have changed are drawn again. */
 import { icon, Marker, type Map as LeafletMap, type MarkerOptions, type Point } from 'leaflet'
 import type { Position } from '@/platform/location'
+import { withRoom } from './crowd'
 import { toMap } from './tiles'
 
-export interface MapMarker extends Position {
+/** Its bottom centre stands on the position. */
+interface MarkerPicture {
+  /** An address for <img>. */
+  icon: string
+  /** Pixels. */
+  width: number
+  height: number
+}
+
+export interface MapMarker extends Position, MarkerPicture {
   id: string
   /** What it is called by those who can't see it. */
   name: string
   /** Before all others, such as one that was chosen. */
   isInFront?: boolean
-  /** An address for <img>. Its bottom centre stands on the position. */
-  icon: string
-  /** Pixels. */
-  width: number
-  height: number
+  /** Drawn in its place where it would lie on another marker. */
+  pin?: MarkerPicture
   callout?: { color: string; background: string; display: 'always' | 'tap' }
 }
 
-const iconOf = ({ icon: iconUrl, width, height }: MapMarker) =>
+const iconOf = ({ icon: iconUrl, width, height }: MarkerPicture) =>
   icon({ iconUrl, iconSize: [width, height], iconAnchor: [width / 2, height] })
 
-const isSameIcon = (one: MapMarker, other: MapMarker) =>
+const isSamePicture = (one: MarkerPicture, other: MarkerPicture) =>
   one.icon === other.icon && one.width === other.width && one.height === other.height
 
 /**
@@ -66,7 +73,7 @@ function callOut(drawn: Marker, { name, height, callout }: MapMarker): void {
 }
 
 export function drawMarkers(map: LeafletMap, tapped: (id: string) => void) {
-  const known = new Map<string, { drawn: Marker; shown: MapMarker }>()
+  const known = new Map<string, { drawn: Marker; shown: MapMarker; picture: MarkerPicture }>()
 
   function add(shown: MapMarker): void {
     const drawn = new LightMarker(shown, { icon: iconOf(shown), alt: shown.name })
@@ -74,18 +81,35 @@ export function drawMarkers(map: LeafletMap, tapped: (id: string) => void) {
     nameIt(drawn, shown)
     place(drawn, shown)
     if (shown.callout) callOut(drawn, shown)
-    known.set(shown.id, { drawn, shown })
+    known.set(shown.id, { drawn, shown, picture: shown })
   }
 
   function change(drawn: Marker, before: MapMarker, next: MapMarker): void {
     const isMoved = before.latitude !== next.latitude || before.longitude !== next.longitude
     if (isMoved) drawn.setLatLng(toMap(next))
     if (isMoved || before.isInFront !== next.isInFront) place(drawn, next)
-    if (!isSameIcon(before, next)) drawn.setIcon(iconOf(next))
     if (before.name !== next.name) nameIt(drawn, next)
     if (before.name !== next.name || before.callout?.background !== next.callout?.background)
       callOut(drawn, next)
   }
+
+  /** The nearer one looks, the more of them have room for all that they say. */
+  function makeRoom(): void {
+    const all = [...known.values()]
+    const roomy = withRoom(
+      all.map(({ drawn, shown }) => {
+        const { x, y } = map.project(drawn.getLatLng())
+        return { ...shown, x, y }
+      }),
+    )
+    for (const [index, marker] of all.entries()) {
+      const { drawn, shown, picture } = marker
+      const next = roomy[index] ? shown : (shown.pin ?? shown)
+      if (!isSamePicture(picture, next)) drawn.setIcon(iconOf(next))
+      marker.picture = next
+    }
+  }
+  map.on('zoomend', makeRoom)
 
   return function draw(markers: readonly MapMarker[]): void {
     const ids = new Set(markers.map(({ id }) => id))
@@ -102,5 +126,6 @@ export function drawMarkers(map: LeafletMap, tapped: (id: string) => void) {
         old.shown = next
       }
     }
+    makeRoom()
   }
 }

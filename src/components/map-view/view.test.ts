@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { withRoom } from './crowd'
 import { fittingZoom } from './view'
 
 const middle = { x: 100, y: 100 }
@@ -13,3 +14,11 @@ test.each([
 ])('%s comes into sight', (_, points, closest, expected) =>
   expect(fittingZoom({ zoom: closest, middle, points, room })).toBeCloseTo(expected, 2),
 )
+
+test('names that would lie on other markers are left out, but never that of the chosen one', () => {
+  const at = (x: number, y: number) => ({ x, y, width: 100, height: 66, pin: { width: 28, height: 28 } })
+  const [alone, beside, above] = [at(500, 500), at(60, 100), at(60, 55)]
+  expect(withRoom([at(0, 100), alone, beside])).toEqual([true, true, false])
+  expect(withRoom([at(0, 100), { ...beside, isInFront: true }])).toEqual([false, true])
+  expect(withRoom([beside, above])).toEqual([false, true])
+})

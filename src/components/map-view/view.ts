@@ -7,8 +7,8 @@ export interface MapTarget {
   zoom?: number
   /** These come into sight, from further away if need be. */
   all?: readonly Position[]
-  /** What a marker takes of the map around its position, in pixels: half its width, and its height. */
-  margin?: { side: number; top: number }
+  /** What has to stay free around them, in pixels: half a marker's width, its height, and what lies on the map's foot. */
+  margin?: { side: number; top: number; bottom: number }
 }
 
 export const zooms = { least: 5, most: 17 }

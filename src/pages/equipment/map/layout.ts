@@ -41,7 +41,7 @@ export function calculateMarkerOffsets(positions: readonly Position[]): Position
 export const closestZoom = 17
 
 /** Longer names may reach over the edge: room for them would push all others together. */
-const usualTag = { side: 50, top: 68 }
+const usualTag = { side: 50, top: 68, bottom: 28 }
 
 /** Everything in the middle of the map; null when there is nothing. */
 export function overviewOf(positions: readonly Position[]): MapTarget | null {

@@ -40,6 +40,8 @@ describe('the layout', () => {
 describe('a tag', () => {
   test.each([
     ['1234567890123', '123456789012…'],
+    ['Bridge crane QD-01', 'Bridge… QD-01'],
+    ['Bridge crane on the east side', 'Bridge crane…'],
     [' 吊车 ', '吊车'],
     [' ', ''],
   ])('for %j says %j', (name, shown) => expect(truncateMarkerName(name)).toBe(shown))

@@ -31,7 +31,9 @@ function lookOf(record: Equipment): TagLook {
 
 const pinSize = 28
 
-const pin = (colour: string) =>
+const pinOf = (colour: string) => ({ icon: pinPicture(colour), width: pinSize, height: pinSize })
+
+const pinPicture = (colour: string) =>
   `data:image/svg+xml,${encodeURIComponent(
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 28 28"><path d="M14 27C9 20 5 16 5 11a9 9 0 0 1 18 0c0 5-4 9-9 16z" fill="${colour}" stroke="#fff" stroke-width="2"/><circle cx="14" cy="11" r="3" fill="#fff"/></svg>`,
   )}`
@@ -47,14 +49,14 @@ export function useMarkers(
     return shown().map((record, index) => {
       const look = looks.value[index]!
       const tag = tags.value.get(tagKey(look))
+      const pin = pinOf(look.colour)
       return {
         ...positions[index]!,
         id: record.equipment_id,
         name: equipmentTitle(record),
         isInFront: record.equipment_id === chosen(),
-        icon: tag?.path ?? pin(look.colour),
-        width: tag?.w ?? pinSize,
-        height: tag?.h ?? pinSize,
+        ...(tag ? { icon: tag.path, width: tag.w, height: tag.h } : pin),
+        pin,
         // The name stands on the map once: on the tag, and beside the pin only where there will be none.
         callout:
           tag === null

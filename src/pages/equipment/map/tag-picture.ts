@@ -23,11 +23,15 @@ const white = 'rgba(255,255,255,0.95)'
 
 const longestName = 12
 
+/** Many names differ only by the number at their end: "Bridge… QD-01". */
 export function truncateMarkerName(name: string): string {
   const characters = [...name.trim()]
-  return characters.length > longestName
+  if (characters.length <= longestName) return characters.join('')
+  const end = /\s\S*\d\S*$/.exec(name.trim())?.[0] ?? ''
+  const room = longestName - [...end].length
+  return room < 3
     ? `${characters.slice(0, longestName).join('')}…`
-    : characters.join('')
+    : `${characters.slice(0, room).join('').trimEnd()}…${end}`
 }
 
 /** Other colours than #rrggbb stay as they are. */
