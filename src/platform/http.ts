@@ -38,6 +38,7 @@ export interface DownloadOptions {
   url: string
   headers?: Record<string, string>
   timeout?: number
+  signal?: AbortSignal
 }
 
 const defaultTimeout = 60_000
@@ -123,8 +124,8 @@ function withoutContentType(headers: Record<string, string> = {}): Record<string
 
 /** `file` is '' unless the server delivered one (status 2xx). */
 export function download(options: DownloadOptions): Promise<{ status: number; file: LocalFile | '' }> {
-  const { url, headers, timeout } = options
-  return exchange(url, { headers }, timeout, async (reply) => {
+  const { url, headers, timeout, signal } = options
+  return exchange(url, { headers, signal }, timeout, async (reply) => {
     if (!reply.ok) return { status: reply.status, file: '' }
     const content = await reply.blob()
     if (await isForeignPage(url, reply, content)) throw failure('network')

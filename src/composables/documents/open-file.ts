@@ -2,6 +2,7 @@
 import { open } from '@/platform/files'
 import { download } from '@/platform/http'
 import { loading } from '@/platform/loading'
+import { coverWithSheet } from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import type { LocalFile } from '@/types'
 import { writeLog } from '@/utils/log'
@@ -13,9 +14,13 @@ import { transferHeaders } from '@/utils/session/session-headers'
 type Accepted = 'exact' | '2xx'
 
 /** A file of the server's on this device, in one attempt. Other servers hear nothing of the session. */
-export async function fetchFile(address: string, ok: Accepted = 'exact'): Promise<LocalFile> {
+export async function fetchFile(
+  address: string,
+  ok: Accepted = 'exact',
+  signal?: AbortSignal,
+): Promise<LocalFile> {
   const url = resolveFileUrl(address)
-  const { status, file } = await download({ url, headers: transferHeaders(url) })
+  const { status, file } = await download({ url, headers: transferHeaders(url), signal })
   const accepted = ok === 'exact' ? status === 200 : isSuccess(status)
   if (!accepted || !file) throw new RequestError(`HTTP ${status}`, status)
   return file
@@ -32,18 +37,28 @@ export interface OpenFileTexts {
   cannotOpen?: string
 }
 
-/** Downloads a file and shows it; a failure is told. */
+/** Downloads a file and shows it; a failure is told. The back key ends the wait: nobody stands before a silent server. */
 export async function openFile(
   address: string,
   { ok, title, ...texts }: OpenFileTexts & { ok?: Accepted; title?: string },
 ): Promise<boolean> {
-  const end = loading(texts.busy)
+  const waiting = new AbortController()
+  const endLoading = loading(texts.busy)
+  const uncover = coverWithSheet(undefined, () => {
+    waiting.abort()
+    end()
+  })
+  const end = () => {
+    uncover()
+    endLoading()
+  }
   let file: LocalFile | undefined
   try {
-    file = await fetchFile(address, ok)
+    file = await fetchFile(address, ok, waiting.signal)
     await open(file, title)
     return true
   } catch (error) {
+    if (waiting.signal.aborted) return false
     writeLog('error', 'composables/open-file', '[File] not opened:', error)
     const status = error instanceof RequestError ? error.status : undefined
     const own = file ? texts.cannotOpen : status === undefined ? texts.noReply : texts.status?.[status]
