@@ -1,5 +1,5 @@
 /** What waits for the user, what they have decided, and what they asked for themselves. */
-import { computed, ref } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { recordIdOf } from '@/composables/approvals/approvals'
 import { useLoad } from '@/composables/reading/load'
 import { usePagedList, type PagedList } from '@/composables/reading/paged-list'
@@ -67,16 +67,16 @@ export function useApprovalLists() {
   const tab = ref<Tab>('pending')
   const current = () => lists[tab.value]
   /** Something was decided since these were read. */
-  const outdated = new Set<Tab>()
+  const outdated = reactive(new Set<Tab>())
 
   async function open(next: Tab) {
     tab.value = next
     const list = current()
-    if (!outdated.delete(next) && !list.failed.value) return
+    if (!outdated.has(next) && !list.failed.value) return
     const before = list.rows.value
     await (before.length ? list.renew() : list.load())
-    // Without an answer it is asked again the next time.
-    if (list.rows.value === before) outdated.add(next)
+    // Without an answer, or when its user has gone on, it is asked again the next time.
+    if (list.rows.value !== before && tab.value === next) outdated.delete(next)
   }
   /** What the user sees, unasked; the others when they are opened. */
   function renew() {
@@ -96,10 +96,9 @@ export function useApprovalLists() {
     if (page.isShowing()) void renew()
   })
 
-  const told = computed(() => ({
+  const told = computed((): Partial<Record<Tab, number>> => ({
     pending: stats.value.value?.pending_count,
     approved: stats.value.value?.approved_count,
-    submitted: 0,
   }))
   return {
     lists,
@@ -112,9 +111,10 @@ export function useApprovalLists() {
     /** Undefined as long as nobody knows. */
     count(one: Tab): number | undefined {
       const { total, rows } = lists[one]
-      return (
-        total.value || Number(told.value[one]) || (total.value === undefined ? undefined : rows.value.length)
-      )
+      const counted = Number(told.value[one])
+      // It is the newer one when something was decided since the list was read.
+      if (counted && outdated.has(one)) return counted
+      return total.value || counted || (total.value === undefined ? undefined : rows.value.length)
     },
   }
 }
