@@ -115,6 +115,8 @@ export function useStudy(counted: () => unknown) {
     isAway = true
     isAtMaterial = performance.now() - materialOpenedAt < 5000
     void progress.value.keep()
+    // The app may be closed next, or opened in another tab: that would tell the same seconds again.
+    void progress.value.sendRest()
   })
 
   // --- Steps
