@@ -68,6 +68,30 @@ export const handoverItem = vocabulary(
   { fallback: 'pending' },
 )
 
+/** Items that most shifts hand over. They are stored as the text that was tapped, mostly the Chinese one. */
+export const commonItem = vocabulary({
+  equipmentInspection: { key: 'shiftHandover.commonPending.equipmentInspection', sent: ['设备点检'] },
+  equipmentMaintenance: { key: 'shiftHandover.commonPending.equipmentMaintenance', sent: ['设备保养'] },
+  equipmentRepair: { key: 'shiftHandover.commonPending.equipmentRepair', sent: ['设备维修'] },
+  equipmentCleaning: { key: 'shiftHandover.commonPending.equipmentCleaning', sent: ['设备清洁'] },
+  toolReturn: { key: 'shiftHandover.commonPending.toolReturn', sent: ['工具归还'] },
+  safetyCheck: { key: 'shiftHandover.commonPending.safetyCheck', sent: ['安全检查'] },
+  fireCheck: { key: 'shiftHandover.commonPending.fireCheck', sent: ['消防检查'] },
+  envCleaning: { key: 'shiftHandover.commonPending.envCleaning', sent: ['环境清洁'] },
+  materialReplenish: { key: 'shiftHandover.commonPending.materialReplenish', sent: ['物料补充'] },
+  spareReplace: { key: 'shiftHandover.commonPending.spareReplace', sent: ['备件更换'] },
+  abnormalFollowUp: { key: 'shiftHandover.commonPending.abnormalFollowUp', sent: ['异常跟进'] },
+  reportSubmit: { key: 'shiftHandover.commonPending.reportSubmit', sent: ['报告提交'] },
+  handoverConfirm: { key: 'shiftHandover.commonPending.handoverConfirm', sent: ['交接确认'] },
+  trialRun: { key: 'shiftHandover.commonPending.trialRun', sent: ['试运行'] },
+  qualityCheck: { key: 'shiftHandover.commonPending.qualityCheck', sent: ['质量检查'] },
+  lubrication: { key: 'shiftHandover.commonPending.lubrication', sent: ['润滑加油'] },
+  tempRecord: { key: 'shiftHandover.commonPending.tempRecord', sent: ['温度记录'] },
+  pressureRecord: { key: 'shiftHandover.commonPending.pressureRecord', sent: ['压力记录'] },
+  outputStats: { key: 'shiftHandover.commonPending.outputStats', sent: ['产量统计'] },
+  energyRecord: { key: 'shiftHandover.commonPending.energyRecord', sent: ['能耗记录'] },
+})
+
 /** Training records, exactly as sent; `expired` also by date. */
 export const trainingStatus = vocabulary(
   {

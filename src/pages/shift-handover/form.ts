@@ -3,7 +3,8 @@ import { todayYmd } from '@/utils/text/format'
 import { storedUser } from '@/utils/session/current-user'
 import { asText } from '@/utils/text/as-text'
 import { firstText } from '@/utils/server/replies'
-import { itemsOf, t, type PendingItem, type ShiftHandover } from './handovers'
+import { commonItem } from '@/vocabulary/workforce'
+import { itemsOf, type PendingItem, type ShiftHandover } from './handovers'
 
 export interface HandoverForm {
   handover_date: string
@@ -91,26 +92,4 @@ export const isSaved = (handover: ShiftHandover, body: HandoverBody): boolean =>
     .map(({ item }) => item)
     .join('\n') === body.pending_items.map(({ item }) => item).join('\n')
 
-const common = [
-  'equipmentInspection',
-  'equipmentMaintenance',
-  'equipmentRepair',
-  'equipmentCleaning',
-  'toolReturn',
-  'safetyCheck',
-  'fireCheck',
-  'envCleaning',
-  'materialReplenish',
-  'spareReplace',
-  'abnormalFollowUp',
-  'reportSubmit',
-  'handoverConfirm',
-  'trialRun',
-  'qualityCheck',
-  'lubrication',
-  'tempRecord',
-  'pressureRecord',
-  'outputStats',
-  'energyRecord',
-]
-export const commonItems = () => common.map((key) => t(`commonPending.${key}`))
+export const commonItems = () => commonItem.options().map(({ label }) => label)

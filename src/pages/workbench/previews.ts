@@ -42,15 +42,17 @@ export function groupFacts(group: FoldedGroup, isDone: boolean): GroupCardData {
 
 export function orderFacts(order: SingleOrder, isDone: boolean): OrderCardData {
   const title = order.title || order.work_order_id
-  const sent = firstText(order, ['equipment_name'])
+  const equipment = localizedEquipmentName(order)
   if (isDone) {
-    return { title, tags: [order.on_time ? onTime() : overdue()], lines: [{ text: sent, icon: faWrench }] }
+    return {
+      title,
+      tags: [order.on_time ? onTime() : overdue()],
+      lines: [{ text: equipment, icon: faWrench }],
+    }
   }
   return {
     title,
     tags: [...(order.is_overdue ? [overdue()] : []), priorityTag(order.priority)],
-    lines: [
-      { text: localizedEquipmentName(order) || sent || firstText(order, ['equipment_id']), icon: faWrench },
-    ],
+    lines: [{ text: equipment || firstText(order, ['equipment_id']), icon: faWrench }],
   }
 }
