@@ -47,10 +47,19 @@ export const describeWaiting = (entry: OfflineRequest): string =>
   describeRequest(entry) + (entry.retryCount && entry.error ? ` · ${entry.error}` : '')
 
 /** They come back by themselves in their forms: there is nothing to look for. */
-const comesBack = ({ type }: OfflineDraft) =>
-  ['cost', 'close', 'rating', 'equipment', 'report', 'quotation', 'quotation_photos', 'training'].includes(
-    type,
-  )
+const comingBack = [
+  'cost',
+  'close',
+  'rating',
+  'equipment',
+  'report',
+  'quotation',
+  'quotation_photos',
+  'purchase_request',
+  'handover',
+  'training',
+]
+const comesBack = ({ type }: OfflineDraft) => comingBack.includes(type)
 const readDrafts = async () => (await OfflineStorage.getUnsyncedDrafts()).filter((draft) => !comesBack(draft))
 
 const isReport = ({ id }: Pick<OfflineDraft, 'id'>) => id.startsWith('repair_')
