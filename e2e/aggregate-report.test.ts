@@ -1,4 +1,4 @@
-import { expect, signIn, test, untilStored } from './session'
+import { expect, signIn, test, untilStored, untilTold } from './session'
 
 test("a report is made of a customer's inspections, handed in and read, each once though answers get lost", async ({
   page,
@@ -33,7 +33,7 @@ test("a report is made of a customer's inspections, handed in and read, each onc
 
   await server.fail('aggregate-reports', { method: 'POST', lost: true })
   await form.getByRole('button', { name: '生成报告' }).tap()
-  await expect(page.getByText('创建成功')).toBeVisible()
+  await untilTold(page, '创建成功')
   const list = page.locator('[data-screen=aggregate-report]')
   await list.getByRole('button', { name: '钱江年底汇总' }).tap()
   const { data } = await server.read('aggregate-reports?page_size=50')
@@ -44,7 +44,7 @@ test("a report is made of a customer's inspections, handed in and read, each onc
   await server.fail('submit-approval', { lost: true })
   await detail.getByRole('button', { name: '提交审批' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: '提交审批' }).tap()
-  await expect(page.getByText('已提交审批')).toBeVisible()
+  await untilTold(page, '已提交审批')
   await expect(detail.getByText('审批中，暂不可操作')).toBeVisible()
   await detail.getByRole('button', { name: '导出PDF' }).tap()
   await expect(page.locator('[data-screen=pdf-preview] canvas').first()).toBeVisible()

@@ -1,4 +1,4 @@
-import { expect, signIn, test, untilStored, type Page } from './session'
+import { expect, signIn, test, untilStored, type Page, untilTold } from './session'
 
 const open = async (page: Page, id: string) => {
   await page.goto(`/app/open/landing/approval?id=${id}`)
@@ -21,7 +21,7 @@ test('a comment written without a network is there after a restart, and is sent 
   await context.setOffline(true)
   await page.getByRole('dialog').getByRole('textbox').fill('价格已核对')
   await tap(page, '确认通过')
-  await expect(page.getByText(/已保存为草稿/)).toBeVisible()
+  await untilTold(page, '已保存为草稿')
   await untilStored(page, '价格已核对')
 
   await context.setOffline(false)
@@ -55,7 +55,7 @@ test('a request is withdrawn and handed in again by who asked', async ({ page, s
   await open(page, id)
   await tap(page, '重新提交')
   await page.getByRole('dialog').getByRole('button').last().tap()
-  await expect(page.getByText('已重新提交')).toBeVisible()
+  await untilTold(page, '已重新提交')
   const { status } = await server.read(`approvals/by-business/purchase_request/${business_id}`)
   expect(status).toBe('pending')
 })

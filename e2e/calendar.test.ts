@@ -1,4 +1,4 @@
-import { expect, signIn, test, type Page } from './session'
+import { expect, signIn, test, type Page, untilTold } from './session'
 
 async function openCalendar(page: Page) {
   await page.getByText('日历', { exact: true }).tap()
@@ -55,7 +55,7 @@ test('an own shift is moved over the end of the month, but not into another one'
   await page.getByRole('button', { name: '调整时间' }).first().tap()
   await choose(2, '19')
   await sheet.getByRole('button', { name: '确认' }).tap()
-  await expect(page.getByText(/与其他班次时间冲突/)).toBeVisible()
+  await untilTold(page, '与其他班次时间冲突')
   await sheet.getByRole('button', { name: '取消' }).tap()
 
   await day(page, inMonth(2, 0)).tap()
@@ -63,7 +63,7 @@ test('an own shift is moved over the end of the month, but not into another one'
   await choose(0, '21')
   await server.fail('/shift-schedules', { method: 'PUT', lost: true })
   await sheet.getByRole('button', { name: '确认' }).tap()
-  await expect(page.getByText('班次时间已调整')).toBeVisible()
+  await untilTold(page, '班次时间已调整')
   await expect(page.getByText('21:00 - 次日 06:00')).toBeVisible()
   await page.getByRole('button', { name: '变更记录' }).tap()
   await expect(page.getByRole('dialog').getByText('修改')).toHaveCount(1)

@@ -1,4 +1,4 @@
-import { choosePhoto, expect, signIn, test, untilKeptOffline, untilStored } from './session'
+import { choosePhoto, expect, signIn, test, untilKeptOffline, untilStored, untilTold } from './session'
 
 test.use({ serviceWorkers: 'allow' })
 
@@ -51,7 +51,7 @@ test('a day in a cellar: all that was entered arrives once', async ({ page: firs
   await page.getByRole('navigation').getByText('我的').tap()
   await page.getByRole('button', { name: /离线数据/ }).tap()
   await page.getByRole('button', { name: '立即同步' }).tap()
-  await expect(page.getByText('成功1 失败0')).toBeVisible()
+  await untilTold(page, '成功1 失败0')
 
   await sent
   const orders = await server.read(`work-orders?${new URLSearchParams({ search: title })}`)

@@ -1,4 +1,4 @@
-import { choosePhoto, expect, signIn, test, type Page } from './session'
+import { choosePhoto, expect, signIn, test, type Page, untilTold } from './session'
 
 async function openClosing(page: Page) {
   await page.getByRole('navigation').getByText('任务').tap()
@@ -33,13 +33,13 @@ test('a close survives the end of the session, and its photo arrives once though
   const before = (await server.read(files)).length
   await server.fail('/attachments', { method: 'POST', lost: true })
   await form.getByRole('button', { name: '确认' }).tap()
-  await expect(page.getByText('1 张照片待上传')).toBeVisible()
+  await untilTold(page, '1 张照片待上传')
 
   await page.getByRole('button', { name: '稍后评价' }).tap()
   await page.goBack()
   await page.getByRole('navigation').getByText('我的').tap()
   await page.getByRole('button', { name: /离线数据/ }).tap()
   await page.getByRole('button', { name: '立即同步' }).tap()
-  await expect(page.getByText('成功1 失败0')).toBeVisible()
+  await untilTold(page, '成功1 失败0')
   expect(await server.read(files)).toHaveLength(before + 1)
 })

@@ -1,4 +1,4 @@
-import { expect, signIn, test } from './session'
+import { expect, signIn, test, untilTold } from './session'
 
 test('a dispatch is refused with a reason, and waiting work is given to somebody', async ({ page }) => {
   await signIn(page)
@@ -25,6 +25,6 @@ test('a dispatch is refused with a reason, and waiting work is given to somebody
   await page.getByRole('option', { name: '陈志远' }).tap()
   await waiting.getByRole('button', { name: '分配', exact: true }).tap()
   await page.getByRole('dialog').getByRole('button', { name: '分配', exact: true }).tap()
-  await expect(page.getByText('工单已分配')).toBeVisible()
+  await untilTold(page, '工单已分配')
   await expect(screen.getByText(id)).toBeHidden()
 })

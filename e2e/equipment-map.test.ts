@@ -1,4 +1,4 @@
-import { expect, signIn, test, type Locator, type Page } from './session'
+import { expect, signIn, test, type Locator, type Page, untilTold } from './session'
 
 async function openEquipment(page: Page) {
   await signIn(page)
@@ -59,6 +59,6 @@ test('missing components are made, and one that is in use stays', async ({ page,
     if (/请选择/.test((await model.textContent()) ?? '')) await chooseFirst(model)
   }
   await components.getByRole('button', { name: '确认创建' }).tap()
-  await expect(page.getByText(`成功生成 ${amount} 个子件，跳过 0 个`)).toBeVisible()
+  await untilTold(page, `成功生成 ${amount} 个子件，跳过 0 个`)
   await expect(page.getByRole('dialog', { name: /QD-02/ })).toBeVisible()
 })

@@ -1,4 +1,4 @@
-import { expect, signIn, test, type Page } from './session'
+import { expect, signIn, test, type Page, untilTold } from './session'
 
 async function openHandovers(page: Page, user?: string) {
   await signIn(page, user)
@@ -34,7 +34,7 @@ test('a handover is saved once and whole, submitted, and read by the next shift'
   await expect(form.getByRole('button', { name: '保存草稿' })).toBeEnabled()
   await form.getByLabel('异常情况').fill('压力表读数偏低')
   await form.getByRole('button', { name: '保存草稿' }).tap()
-  await expect(page.getByText('交接班记录已创建')).toBeVisible()
+  await untilTold(page, '交接班记录已创建')
   await expect(form).toBeHidden()
 
   await screen.getByRole('searchbox').fill('二号泵')

@@ -7,6 +7,7 @@ import {
   untilKeptOffline,
   type Page,
   type Server,
+  untilTold,
 } from './session'
 
 test.use({ serviceWorkers: 'allow' })
@@ -51,7 +52,7 @@ async function markParts(page: Page, ...parts: string[]) {
 async function submitGroup(page: Page) {
   await page.getByRole('button', { name: '整组提交(4/4)' }).tap()
   await dialog(page).getByRole('button', { name: '确认' }).tap()
-  await expect(page.getByText('装备组提交成功（4/4）')).toBeVisible()
+  await untilTold(page, '装备组提交成功（4/4）')
 }
 
 /** The machine's own order, as the server has it then. */
@@ -139,7 +140,7 @@ test('a group is filled in without a network, survives a closed app, and is subm
     await page.keyboard.type(value)
   }
   await page.getByRole('button', { name: '10 / 12' }).tap()
-  await expect(page.getByText('「现场照片」')).toBeVisible()
+  await untilTold(page, '「现场照片」')
   await expect(item(page, '现场照片')).toBeInViewport()
   await item(page, '现场照片').getByRole('button', { name: '拍照' }).tap()
   await choosePhoto(page)

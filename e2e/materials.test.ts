@@ -1,4 +1,4 @@
-import { expect, signIn, test, untilKeptOffline } from './session'
+import { expect, signIn, test, untilKeptOffline, untilTold } from './session'
 
 test.use({ serviceWorkers: 'allow' })
 
@@ -30,7 +30,7 @@ test('parts booked in a cellar wait on the phone and are sent from the profile',
   await context.setOffline(false)
   await page.getByRole('button', { name: /离线数据/ }).tap()
   await page.getByRole('button', { name: '立即同步' }).tap()
-  await expect(page.getByText('成功1 失败0')).toBeVisible()
+  await untilTold(page, '成功1 失败0')
 })
 
 test('a form on a bad network lists what it can, and keeps its entry from a stray tap', async ({ page }) => {

@@ -1,4 +1,4 @@
-import { expect, signIn, test } from './session'
+import { expect, signIn, test, untilTold } from './session'
 
 test('a notification leads to its place, and back to the same row', async ({ page }) => {
   await signIn(page)
@@ -14,7 +14,7 @@ test('a notification leads to its place, and back to the same row', async ({ pag
   await expect(alert).toBeInViewport()
 
   await center.getByText('传感器报警：旧空压机').tap()
-  await expect(page.getByText('报警信息加载失败')).toBeVisible()
+  await untilTold(page, '报警信息加载失败')
   await center.getByText('强制检验即将到期：QD-01 桥式起重机').tap()
   await expect(page.getByRole('dialog').getByText('ZC-QD-00001')).toBeVisible()
   await page.goBack()

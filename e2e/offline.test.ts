@@ -1,4 +1,4 @@
-import { expect, signIn, test, untilKeptOffline } from './session'
+import { expect, signIn, test, untilKeptOffline, type Page } from './session'
 
 test.use({ serviceWorkers: 'allow' })
 
@@ -15,6 +15,12 @@ test('opened once, the app starts without a network, also from a link', async ({
   await expect(page).toHaveURL('/')
 })
 
+/** A page that was opened without a network takes itself for online: the browser doesn't tell it of the change. */
+async function networkReturns(page: Page) {
+  await page.context().setOffline(false)
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+}
+
 test('closed in a cellar, the app opens again for its user, who is checked when the network is back', async ({
   page,
   context,
@@ -29,7 +35,7 @@ test('closed in a cellar, the app opens again for its user, who is checked when 
   await expect(home).toBeVisible()
 
   const check = again.waitForResponse(/\/auth\/me$/)
-  await context.setOffline(false)
+  await networkReturns(again)
   expect((await check).status()).toBe(200)
   await expect(home).toBeVisible()
 
@@ -37,7 +43,7 @@ test('closed in a cellar, the app opens again for its user, who is checked when 
   await again.reload()
   await expect(home).toBeVisible()
   await again.evaluate(() => localStorage.setItem('kalvio_token', '"ended meanwhile"'))
-  await context.setOffline(false)
+  await networkReturns(again)
   await expect(again.locator('[data-screen=login]')).toBeVisible()
   await expect(again.getByLabel('用户名')).toBeVisible()
 })

@@ -1,4 +1,4 @@
-import { expect, signIn, test, type Page } from './session'
+import { expect, signIn, test, type Page, untilTold } from './session'
 
 async function openProfile(page: Page) {
   await signIn(page)
@@ -57,7 +57,7 @@ test('unsent work is listed and sent, and what the server refuses is shown with 
   await waiting.tap()
   await expect(page.getByText('WO-7 [备注: 制动器异响]')).toBeVisible()
   await page.getByRole('button', { name: '立即同步' }).tap()
-  await expect(page.getByText('同步完成: 成功1 失败1')).toBeVisible()
+  await untilTold(page, '同步完成: 成功1 失败1')
   await waiting.tap()
   await expect(page.getByText('WO-8 [旧轴承 × 2]')).toBeVisible()
   await expect(page.getByText('备件不存在')).toBeVisible()
@@ -68,7 +68,7 @@ test('unsent work is listed and sent, and what the server refuses is shown with 
     .tap()
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await waiting.tap()
-  await expect(page.getByText('无离线数据')).toBeVisible()
+  await untilTold(page, '无离线数据')
 })
 
 test('settings stay as they were saved, and other languages reach every word', async ({ page }) => {
@@ -78,7 +78,7 @@ test('settings stay as they were saved, and other languages reach every word', a
   const before = await email.getAttribute('aria-checked')
   await email.tap()
   await page.getByRole('button', { name: '保存设置' }).tap()
-  await expect(page.getByText('通知设置已保存')).toBeVisible()
+  await untilTold(page, '通知设置已保存')
   await page.getByRole('button', { name: '通知设置' }).tap()
   await expect(email).not.toHaveAttribute('aria-checked', before!)
   await page.getByRole('button', { name: '关闭' }).tap()

@@ -1,4 +1,4 @@
-import { expect, signIn, test } from './session'
+import { expect, signIn, test, untilTold } from './session'
 
 test('a purchase request is written and handed in once, though no answer comes, and its goods raise the stock', async ({
   page,
@@ -18,7 +18,7 @@ test('a purchase request is written and handed in once, though no answer comes, 
   await expect(screen.getByLabel('单价')).toHaveValue('68')
   await screen.getByLabel('单价').fill('1,200')
   await screen.getByRole('button', { name: '提交申请' }).tap()
-  await expect(page.getByText(/「深沟球轴承 6308 · 单价」/)).toBeVisible()
+  await untilTold(page, '「深沟球轴承 6308 · 单价」')
   await screen.getByLabel('单价').fill('60')
   await server.fail('/purchase-requests', { method: 'POST', lost: true })
   await screen.getByRole('button', { name: '提交申请' }).tap()

@@ -1,4 +1,4 @@
-import { choosePhoto, expect, signIn, test, untilStored, type Page } from './session'
+import { choosePhoto, expect, signIn, test, untilStored, type Page, untilTold } from './session'
 
 async function openList(page: Page) {
   await page.getByRole('button', { name: '更多' }).tap()
@@ -25,7 +25,7 @@ test('a quotation made of a report outlives a closed app, and is saved, changed 
   await server.fail('/abnormal-items')
   const report = form.getByRole('checkbox').first()
   await report.tap()
-  await expect(page.getByText('导入明细失败')).toBeVisible()
+  await untilTold(page, '导入明细失败')
   await expect(report).not.toBeChecked()
   await report.tap()
   await tap('请选择备件')
@@ -37,7 +37,7 @@ test('a quotation made of a report outlives a closed app, and is saved, changed 
   await server.fail('/upload/image')
   await form.getByRole('button', { name: '添加图片' }).first().tap()
   await choosePhoto(page)
-  await expect(page.getByText(/1 张照片未上传/)).toBeVisible()
+  await untilTold(page, '1 张照片未上传')
   // The form names the photo that waits on the phone.
   await untilStored(page, '","local://')
 
@@ -78,13 +78,13 @@ test('photos of the finished work wait on the phone until the quotation has them
   await server.fail('/after-images')
   await view.getByRole('button', { name: '添加图片' }).first().tap()
   await choosePhoto(page)
-  await expect(page.getByText(/1 张照片未上传/)).toBeVisible()
+  await untilTold(page, '1 张照片未上传')
 
   await page.goto('/')
   await (await openList(page)).getByRole('button', { name: /BJ-310000-002/ }).tap()
   await expect(photos).toHaveCount(count + 1)
   await view.locator('.failed').tap()
-  await expect(page.getByText('上传成功')).toBeVisible()
+  await untilTold(page, '上传成功')
   const { items } = (await server.read('quotations/QT-310000-002')).data
   expect(items[0].after_images).toHaveLength(2)
 })

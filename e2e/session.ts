@@ -67,6 +67,18 @@ function tapSlowly() {
   addEventListener('click', onTap, true)
 }
 
+/** Toasts go after two seconds, sooner than a busy machine may look. */
+function noteToasts() {
+  const told: string[] = []
+  let last = ''
+  new MutationObserver(() => {
+    const text = document.querySelector('.toast')?.textContent ?? ''
+    if (text && text !== last) told.push(text)
+    last = text
+  }).observe(document, { subtree: true, childList: true, characterData: true })
+  Object.assign(globalThis, { told })
+}
+
 export const test = base.extend<{ server: Server }, { gates: { http: Gate; socket: Gate } }>({
   gates: [
     // oxlint-disable-next-line no-empty-pattern
@@ -107,6 +119,7 @@ export const test = base.extend<{ server: Server }, { gates: { http: Gate; socke
   ],
   context: async ({ context }, use) => {
     await context.addInitScript(tapSlowly)
+    await context.addInitScript(noteToasts)
     await use(context)
   },
 })
@@ -115,6 +128,7 @@ export const test = base.extend<{ server: Server }, { gates: { http: Gate; socke
 export async function otherPhone(browser: Browser): Promise<Page> {
   const context = await browser.newContext()
   await context.addInitScript(tapSlowly)
+  await context.addInitScript(noteToasts)
   return context.newPage()
 }
 
@@ -126,6 +140,14 @@ export async function signIn(page: Page, name = 'demo', address = '/') {
   await page.getByRole('button', { name: '登录', exact: true }).tap()
   await page.locator('[data-screen=index]').waitFor()
 }
+
+/** Resolves when a toast with these words has come, after the last one that was waited for. */
+export const untilTold = (page: Page, words: string) =>
+  page.waitForFunction((wanted) => {
+    const { told } = globalThis as unknown as { told: string[] }
+    const at = told.findIndex((text) => text.includes(wanted))
+    return at >= 0 && told.splice(0, at + 1).length
+  }, words)
 
 /** From here on the app starts without a network. */
 export const untilKeptOffline = (page: Page) =>

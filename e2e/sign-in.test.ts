@@ -1,4 +1,4 @@
-import { expect, test } from './session'
+import { expect, test, untilTold } from './session'
 
 test('a wrong password is told, the right one offers its tenants, and the session outlives a reload', async ({
   page,
@@ -35,7 +35,7 @@ test('an address is tried and kept before anybody signs in to it', async ({ page
   await page.getByLabel('用户名').fill('tech')
   await page.getByLabel('密码', { exact: true }).fill('tech')
   await page.getByRole('button', { name: '登录', exact: true }).tap()
-  await expect(page.getByText('服务器地址已修改')).toBeVisible()
+  await untilTold(page, '服务器地址已修改')
 
   await page.getByRole('tab', { name: '授权设定' }).tap()
   await address.fill('localhost:8000')

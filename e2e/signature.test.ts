@@ -1,4 +1,4 @@
-import { expect, signIn, test, type Page } from './session'
+import { expect, signIn, test, type Page, untilTold } from './session'
 
 /** The pad stands sideways on the page: down the page is along the line of writing. */
 async function write(page: Page) {
@@ -23,7 +23,7 @@ test('a customer signs, and the technician later', async ({ page }) => {
   const name = (await waiting.getAttribute('aria-label'))!
   await waiting.tap()
   await screen.getByRole('button', { name: '提交签字' }).tap()
-  await expect(page.getByText('请先完成客户签字')).toBeVisible()
+  await untilTold(page, '请先完成客户签字')
   await screen.getByRole('button', { name: '点击签字' }).first().tap()
   await write(page)
 

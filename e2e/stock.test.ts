@@ -1,4 +1,4 @@
-import { expect, signIn, test, type Page } from './session'
+import { expect, signIn, test, type Page, untilTold } from './session'
 
 async function openFromHome(page: Page, name: string) {
   await signIn(page)
@@ -25,7 +25,7 @@ test('counted parts change the stock by just their differences', async ({ page, 
   await page.getByRole('button', { name: /^增加/ }).tap()
   await server.fail('/items/', { method: 'PUT', status: 409, message: '库位正在移库' })
   await page.getByRole('button', { name: '确认盘点' }).tap()
-  await expect(page.getByText('库位正在移库')).toBeVisible()
+  await untilTold(page, '库位正在移库')
   await expect(quantity).toHaveValue(String(expected + 1))
   await server.fail('/items/', { method: 'PUT', lost: true })
   await page.getByRole('button', { name: '确认盘点' }).tap()

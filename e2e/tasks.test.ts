@@ -1,4 +1,4 @@
-import { expect, signIn, test } from './session'
+import { expect, signIn, test, untilTold } from './session'
 
 test('a group of repairs is started, closed with its photos, and rated without a network', async ({
   page,
@@ -28,7 +28,7 @@ test('a group of repairs is started, closed with its photos, and rated without a
   const rating = page.getByRole('dialog', { name: '批量评价' })
   await rating.getByRole('radio', { name: '4' }).first().tap()
   await rating.getByRole('button', { name: '提交评价' }).tap()
-  await expect(page.getByText('在线成功 0，离线保存 5')).toBeVisible()
+  await untilTold(page, '在线成功 0，离线保存 5')
   await expect(group.getByText('5/5 4.0')).toBeVisible()
 })
 

@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test'
-import { signIn, test } from './session'
+import { signIn, test, untilTold } from './session'
 
 test('a course leads from its first lesson to the passed exam, though replies get lost', async ({
   page,
@@ -19,13 +19,13 @@ test('a course leads from its first lesson to the passed exam, though replies ge
   await isShown('进入之前')
   // It may still slide in.
   await complete.dispatchEvent('click')
-  await expect(page.getByText(/尚未达成完成条件：还需停留 \ds，还需阅读 \d+%/)).toBeVisible()
+  await untilTold(page, '尚未达成完成条件：还需停留')
   await page.getByText('培训网站').scrollIntoViewIfNeeded()
   await expect(page.getByText('100/90%')).toBeVisible()
   await expect(page.getByText(/([6-9]|\d\d)\/5s/)).toBeVisible()
   await server.fail('view-logs', { lost: true })
   await complete.tap()
-  await expect(page.getByText('暂时无法提交')).toBeVisible()
+  await untilTold(page, '暂时无法提交')
   await complete.tap()
   await isShown('吊运示范')
   const [studied] = (await server.read('training/my/courses/CO-001/progress')).items
@@ -58,7 +58,7 @@ test('a course leads from its first lesson to the passed exam, though replies ge
   await page.getByRole('button', { name: '继续填写' }).tap()
   await server.fail('submit', { lost: true })
   await page.getByRole('button', { name: '提交答卷' }).tap()
-  await expect(page.getByText('试卷可能已经提交')).toBeVisible()
+  await untilTold(page, '试卷可能已经提交')
   await page.getByRole('button', { name: '提交答卷' }).tap()
   await expect(page.getByText('成绩：67 / 100')).toBeVisible()
   await page.goBack()
