@@ -1,5 +1,6 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
+import { useDraft } from '@/composables/writing/drafts'
 import { toast } from '@/platform/toast'
 import type { TrainingRecord } from '@/records/training'
 import { apiRequest } from '@/utils/api'
@@ -21,20 +22,30 @@ export function useFeedback() {
   const feedbackRecord = shallowRef<TrainingRecord>()
   const feedbackForm = reactive({ course_id: '', ...untouched })
   const { busy, run } = useBusy()
-  const closeFeedback = () => (feedbackRecord.value = undefined)
+  const isChanged = computed(() =>
+    Object.entries(untouched).some(([name, value]) => feedbackForm[name as keyof typeof untouched] !== value),
+  )
+  const draft = useDraft({
+    type: 'feedback',
+    read: () => ({ ...feedbackForm }),
+    show: (kept) => Object.assign(feedbackForm, kept),
+    isStarted: () => Boolean(feedbackRecord.value) && isChanged.value,
+  })
+  /** The server has it, or its user has thrown it away. */
+  function closeFeedback(): void {
+    feedbackRecord.value = undefined
+    void draft.drop()
+  }
 
   return {
     feedbackRecord,
     feedbackForm,
     submitting: busy,
-    isChanged: computed(() =>
-      Object.entries(untouched).some(
-        ([name, value]) => feedbackForm[name as keyof typeof untouched] !== value,
-      ),
-    ),
+    isChanged,
     openFeedback(record: TrainingRecord) {
       Object.assign(feedbackForm, untouched, { course_id: record.course_id ?? '' })
       feedbackRecord.value = record
+      if (record.course_id) void draft.open(record.course_id)
     },
     closeFeedback,
     submitFeedback: () =>

@@ -57,6 +57,7 @@ const comingBack = [
   'quotation_photos',
   'purchase_request',
   'handover',
+  'feedback',
   'training',
 ]
 const comesBack = ({ type }: OfflineDraft) => comingBack.includes(type)
