@@ -72,6 +72,22 @@ it('lets people decide while it is asked where to send a request back', async ()
   expect(document.body.textContent).not.toContain('退回审批')
 })
 
+it('has the reason and the target of a return still when a stray tap has closed them', async () => {
+  mocked.getReturnTargets.mockResolvedValue({ targets: [{ value: 'submitter' }, { value: 'node:1' }] })
+  const find = <E extends Element>(selector: string) => document.querySelector<E>(`[role=dialog] ${selector}`)
+  await button('退回').trigger('click')
+  await flushPromises()
+  find<HTMLElement>('li:last-child button')!.click()
+  const field = find<HTMLTextAreaElement>('textarea')!
+  field.value = '缺少照片'
+  field.dispatchEvent(new Event('input'))
+  find<HTMLElement>('footer button')!.click()
+  await expect.poll(() => find('textarea')).toBeNull()
+  await button('退回').trigger('click')
+  await expect.poll(() => find<HTMLTextAreaElement>('textarea')?.value).toBe('缺少照片')
+  expect(find('li:last-child [aria-current]')).not.toBeNull()
+})
+
 it('closes no question of the screen to which its user has gone on', async () => {
   let refuse = (_: Error) => {}
   mocked.decideApproval.mockReturnValue(new Promise((_, reject) => (refuse = reject)))

@@ -217,7 +217,6 @@ export function useDecisions(page: Page, shown: ShownRecord) {
       }),
     resubmit() {
       const isReturned = approvalStatus.is(shown.record.value?.status, 'returned_to_submitter')
-      note.value = ''
       return confirm({
         ...texts(
           'resubmitTitle',
@@ -265,8 +264,8 @@ export function useDecisions(page: Page, shown: ShownRecord) {
           level > 0 ? t('approval.returnTargetNode', { level }) : t('approval.returnTargetSubmitter')
         return { value, label: label || hint, level, hint }
       })
-      target.value = targets.value[0]!.value
-      reason.value = ''
+      // Whoever had closed the question goes on where they were.
+      if (!targets.value.some(({ value }) => value === target.value)) target.value = targets.value[0]!.value
       isReturning.value = true
     } catch (error) {
       writeLog('error', 'pages/approval-detail', '[Return]', error)
