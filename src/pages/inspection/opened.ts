@@ -102,8 +102,19 @@ export async function meetCompletion(id: string, owner: Owner): Promise<boolean>
 export const meetRefusal = async (id: string, owner: Owner, error: unknown): Promise<boolean> =>
   isRefusal(statusOf(error)) && meetCompletion(id, owner).catch(() => false)
 
+/** What was entered in a cellar goes out with the network, also when its screen has been left there. */
+const inCellar = new Map<string, { id: string; owner: Owner }>()
+system.onNetwork(async (online) => {
+  if (!online) return
+  const orders = [...inCellar.values()]
+  inCellar.clear()
+  // oxlint-disable-next-line no-await-in-loop -- the first network after a cellar is a weak one
+  for (const { id, owner } of orders) await sendQuietly(id, owner)
+})
+
 /** True when something has reached the server. */
 export async function sendQuietly(id: string, owner: Owner, options?: SendOptions): Promise<boolean> {
+  if (!system.online()) inCellar.set(keyOf(id, owner), { id, owner })
   // A draft that met its own submission would be refused.
   if (!mayReachServer(owner) || opened.get(keyOf(id, owner))?.inspection.state.submitting) return false
   try {

@@ -226,7 +226,8 @@ export function createInspection(
 
   const isOpen = () => !isAccepted && !readOnly.value && state.phase === 'ready'
 
-  async function write(): Promise<StoredDraft | null> {
+  /** `isSending`: the stored state goes out. Whatever is stored after it doesn't. */
+  async function write(isSending: boolean): Promise<StoredDraft | null> {
     if (!isOpen()) return null
     signAll()
     isTouched = false
@@ -237,6 +238,7 @@ export function createInspection(
         return present()
       })
       state.savedAt = stored.draft.savedAt
+      if (isSending) isUnsent = false
       return stored
     } catch (error) {
       isTouched = true
@@ -248,10 +250,10 @@ export function createInspection(
   let writing: Promise<unknown> = Promise.resolve()
 
   /** One after the other: an older state must not come last. */
-  function store(): Promise<StoredDraft | null> {
+  function store(isSending = false): Promise<StoredDraft | null> {
     clearTimeout(timer)
     timer = undefined
-    const result = writing.then(write)
+    const result = writing.then(() => write(isSending))
     writing = result.catch(() => {})
     return result
   }
@@ -309,9 +311,10 @@ export function createInspection(
       },
       merge,
       async store() {
-        const stored = await store().catch(() => null)
+        const stored = await store(true).catch(() => null)
+        if (stored) return stored
         isUnsent = false
-        return stored ?? { draft: present(), synced: false }
+        return { draft: present(), synced: false }
       },
     }
     try {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent } from 'vue'
+import { RequestError } from '@/utils/server/request-error'
 import { dice, pass, wait } from '@/platform/test-chance'
 import type { TestScreen } from '@/platform/test-screen'
 import type { InspectionCore } from './screen'
@@ -16,7 +17,6 @@ const server = { draft: '{}', random: dice(1), isQuiet: false }
 
 /** A request that takes its time, and may get lost on either way, or arrive when nobody waits for it any more. */
 async function ask<T>(phone: { online: boolean }, work: () => T): Promise<T> {
-  const { RequestError } = await import('@/utils/api')
   const { random, isQuiet } = server
   const fail = () => {
     throw new RequestError('no network')
@@ -143,7 +143,10 @@ it('brings the latest answer of a person to the server and to every phone, once 
     // They come out of the cellar together. One has turned to something else: its answers count all the same.
     server.isQuiet = true
     const gone = random.pick([...phones, undefined])
+    const leavesInCellar = random.below(2)
     for (const phone of phones) phone.open(id)
+    await pass(wait(1000))
+    if (leavesInCellar) gone?.leave()
     for (const phone of phones) phone.setOnline(true)
     await pass(wait(random.pick([500, 5000])))
     gone?.leave()
