@@ -1,29 +1,8 @@
 // @vitest-environment node
-import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createDemo } from './server'
+import { expect, test } from 'vitest'
+import { useDemo, type Json } from './test-session'
 
-type Json = Record<string, any> // oxlint-disable-line typescript/no-explicit-any
-
-let demo: ReturnType<typeof createDemo>
-let token = ''
-
-beforeEach(async () => {
-  demo = createDemo({ push: 0 })
-  token = ''
-  token = (await call('POST', '/auth/login', { username: 'demo', password: 'demo' })).body.access_token
-})
-afterEach(() => demo.close())
-
-async function call(method: string, path: string, data?: unknown, tenant = 'TENANT-EAST') {
-  const reply = await demo.app.request(`/api/v1${path}`, {
-    method,
-    headers: { 'X-Tenant-ID': tenant, ...(token && { Authorization: `Bearer ${token}` }) },
-    body: data === undefined ? undefined : JSON.stringify(data),
-  })
-  const body: Json = await reply.json()
-  return { status: reply.status, body }
-}
-const get = async (path: string, tenant?: string) => (await call('GET', path, undefined, tenant)).body
+const { call, get, request } = useDemo()
 
 const crane = {
   name: 'Crane 7',
@@ -108,5 +87,5 @@ test('lists roots alone when asked to, and counts at each place what stands ther
 
   const plan = await get('/locations/YARD-06/floor-plan', port)
   expect(plan.equipments.some((one: Json) => one.has_position)).toBe(true)
-  expect((await demo.app.request(plan.floor_plan.image_url)).status).toBe(200)
+  expect((await request(plan.floor_plan.image_url)).status).toBe(200)
 })

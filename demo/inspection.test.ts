@@ -1,27 +1,8 @@
 // @vitest-environment node
-import { beforeEach, expect, test } from 'vitest'
-import { createDemo } from './server'
+import { expect, test } from 'vitest'
+import { useDemo, type Json } from './test-session'
 
-type Json = Record<string, any> // oxlint-disable-line typescript/no-explicit-any
-
-let demo: ReturnType<typeof createDemo>
-let token = ''
-
-async function call(method: string, path: string, data?: unknown) {
-  const reply = await demo.app.request(`/api${path}`, {
-    method,
-    headers: { 'X-Tenant-ID': 'TENANT-EAST', Authorization: `Bearer ${token}` },
-    body: data === undefined ? undefined : JSON.stringify(data),
-  })
-  const body: Json = await reply.json()
-  return { status: reply.status, body }
-}
-const get = async (path: string) => (await call('GET', `/v1${path}`)).body
-
-beforeEach(async () => {
-  demo = createDemo({ push: 0 })
-  token = (await call('POST', '/v1/auth/login', { username: 'demo', password: 'demo' })).body.access_token
-})
+const { call, get, request, authorization } = useDemo()
 
 const orders = async (type: string, status: string): Promise<Json[]> =>
   (await get(`/work-orders?type=${type}&status=${status}&page_size=500&include_hierarchy_children=true`))
@@ -54,7 +35,7 @@ test('takes a checklist once, with a real signature, and shows what was handed i
   )!
   const path = `/work-orders/${order.work_order_id}/checklist`
   const { items } = await get(path)
-  const submit = (checklist: Json[]) => call('PUT', `/v1${path}/complete`, { checklist, actual_hours: 2 })
+  const submit = (checklist: Json[]) => call('PUT', `${path}/complete`, { checklist, actual_hours: 2 })
 
   expect(await submit(answers(items, '__signed__'))).toMatchObject({
     status: 422,
@@ -76,13 +57,13 @@ test('checks who stands where, and opens the repair of a finding', async () => {
   const path = `/work-orders/${order!.work_order_id}`
   const { gps } = await get(`${path}/verification-requirements`)
   const check = (latitude: number) =>
-    call('POST', `/v1${path}/verify-gps`, { latitude, longitude: gps.location.longitude })
+    call('POST', `${path}/verify-gps`, { latitude, longitude: gps.location.longitude })
   expect((await check(gps.location.latitude + 0.01)).body).toEqual({ verified: false, distance: 1112 })
   expect((await check(gps.location.latitude + 0.001)).body).toMatchObject({ verified: true })
   expect(await get(path)).toMatchObject({ gps_required: true, gps_verified: true })
 
   const finding = { description: '护栏松动', severity: 'critical', create_work_order: true }
-  const { linked_work_order_id } = (await call('POST', `/v1${path}/additional-findings`, finding)).body
+  const { linked_work_order_id } = (await call('POST', `${path}/additional-findings`, finding)).body
   expect(await get(`/work-orders/${linked_work_order_id}`)).toMatchObject({
     priority: '高',
     status: 'pending',
@@ -93,7 +74,7 @@ test('checks who stands where, and opens the repair of a finding', async () => {
 test('makes a group of orders for a whole family', async () => {
   const { children_preview } = await get('/equipment/EQ-0001/has-children')
   const selected_equipment_ids = ['EQ-0001', ...children_preview.map((one: Json) => one.equipment_id)]
-  const { body } = await call('POST', '/v1/work-orders/create-hierarchy', {
+  const { body } = await call('POST', '/work-orders/create-hierarchy', {
     title: '年度检验',
     type: 'MANDATORY_INSPECTION',
     root_equipment_id: 'EQ-0001',
@@ -104,8 +85,13 @@ test('makes a group of orders for a whole family', async () => {
 })
 
 test('fails as often as it was told to', async () => {
-  const ask = () => call('POST', '/pdf-rag/ask', { question: '制动器异响' })
-  await demo.app.request('/demo/fail', { method: 'POST', body: '{"path":"pdf-rag/ask","status":502}' })
+  const ask = () =>
+    request('/api/pdf-rag/ask', {
+      method: 'POST',
+      headers: authorization(),
+      body: '{"question":"制动器异响"}',
+    })
+  await request('/demo/fail', { method: 'POST', body: '{"path":"pdf-rag/ask","status":502}' })
   expect((await ask()).status).toBe(502)
-  expect((await ask()).body).toMatchObject({ answer: expect.stringContaining('制动间隙') })
+  expect(await (await ask()).json()).toMatchObject({ answer: expect.stringContaining('制动间隙') })
 })

@@ -1,32 +1,8 @@
 // @vitest-environment node
-import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createDemo } from './server'
+import { expect, test } from 'vitest'
+import { useDemo, type Json } from './test-session'
 
-type Json = Record<string, any> // oxlint-disable-line typescript/no-explicit-any
-
-let demo: ReturnType<typeof createDemo>
-let token = ''
-
-async function call(method: string, path: string, data?: unknown) {
-  const reply = await demo.app.request(`/api/v1${path}`, {
-    method,
-    headers: { 'X-Tenant-ID': 'TENANT-EAST', ...(token && { Authorization: `Bearer ${token}` }) },
-    body: data === undefined ? undefined : JSON.stringify(data),
-  })
-  const body: Json = await reply.json()
-  return { status: reply.status, body }
-}
-const get = async (path: string) => (await call('GET', path)).body
-async function signIn(name: string) {
-  token = ''
-  token = (await call('POST', '/auth/login', { username: name, password: name })).body.access_token
-}
-
-beforeEach(async () => {
-  demo = createDemo({ push: 0 })
-  await signIn('demo')
-})
-afterEach(() => demo.close())
+const { call, get, signIn } = useDemo()
 
 const stockOf = async (id: string) => (await get(`/spare-parts?keyword=${id}`)).items[0]
 
