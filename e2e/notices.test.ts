@@ -24,7 +24,7 @@ test('a notice shows on home as a banner and above other screens, and leads to i
   await page.getByRole('button', { name: '日历' }).tap()
   await expect(page.getByRole('heading', { name: '任务日历' })).toBeVisible()
   await server.notify('system_notice')
-  const overlay = page.getByRole('button', { name: /系统/ })
+  const overlay = page.getByRole('button', { name: /^系统维护通知/ })
   await expect(overlay).toBeVisible()
   await overlay.tap()
   await expect(page.getByRole('heading', { name: '通知中心' })).toBeVisible()
