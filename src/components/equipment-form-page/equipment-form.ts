@@ -18,6 +18,7 @@ import { writeLog } from '@/utils/log'
 import { findStructureTemplateId } from '@/utils/text/options'
 import { requirePermission } from '@/utils/permissions'
 import { isRecord, readList } from '@/utils/server/replies'
+import { within } from '@/utils/within'
 import { useCodeCheck } from './code-check'
 import {
   equipmentImage,
@@ -34,6 +35,9 @@ import { useLists, useTypeLists } from './lists'
 import { usePictures } from './pictures'
 import { emptyForm, formOf, isComponent, writeBody } from './record'
 import { useCreate, useLeaving, type TriedCreate } from './saving'
+
+/** Nobody stands longer in front of a look at what has changed. */
+const patience = 5000
 
 /** Null: the user may not see them. */
 async function fetchFields(): Promise<FormField[] | null> {
@@ -146,6 +150,20 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
     return writeBody(source, extras, locale, before)
   }
 
+  /** What its user has changed since the record was read. */
+  function changes(): { form: Values; values: Values } {
+    const [before, had] = JSON.parse(untouched.value || '[{},{}]') as [Values, Values]
+    return { form: changed(form, before), values: changed(values, had) }
+  }
+  /** An update replaces the whole record: what a colleague has changed in it meanwhile goes back as it is now. */
+  async function updateBody() {
+    const now = await within(patience, getEquipment(id!)).catch(() => undefined)
+    if (!now) return bodyOf()
+    const own = changes()
+    const all = { ...attributesOf(now), ...own.values }
+    return bodyOf({ ...formOf(now, locale), ...own.form }, now, (field) => valueOf(field, all, false))
+  }
+
   const { busy, run } = useBusy()
   const isSaved = ref(false)
   const tried: TriedCreate = { unsure: {}, sent: {} }
@@ -164,10 +182,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
   const isUnsaved = computed(() => state.value === 'ready' && !isSaved.value && content() !== untouched.value)
   const draft = useDraft({
     type: 'equipment',
-    read() {
-      const [before, had] = JSON.parse(untouched.value || '[{},{}]') as [Values, Values]
-      return { form: changed(form, before), values: changed(values, had), tried }
-    },
+    read: () => ({ ...changes(), tried }),
     show(kept) {
       Object.assign(form, kept.form)
       Object.assign(values, kept.values)
@@ -177,7 +192,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
   })
 
   async function save(): Promise<boolean> {
-    const body = bodyOf()
+    const body = isNew ? bodyOf() : await updateBody()
     try {
       if (isNew) {
         const creating = create(body)

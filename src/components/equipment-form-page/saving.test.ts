@@ -1,6 +1,10 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { defineComponent } from 'vue'
+import { usePage } from '@/platform/pages'
+import { mountScreen } from '@/platform/test-screen'
 import type { Equipment } from '@/types'
 import { RequestError } from '@/utils/server/request-error'
+import { useEquipmentForm, type EquipmentFormState } from './equipment-form'
 import { useCreate } from './saving'
 
 const api = vi.hoisted(() => ({
@@ -8,8 +12,14 @@ const api = vi.hoisted(() => ({
   updateEquipment: vi.fn(),
   getEquipment: vi.fn(),
   getEquipments: vi.fn(),
+  getCustomFieldOptions: vi.fn(),
 }))
 vi.mock('@/utils/api', () => api)
+vi.mock('@/utils/permissions', () => ({ can: () => true, requirePermission: () => true }))
+vi.mock('./lists', () => ({
+  useLists: () => ({ ensure: async () => true }),
+  useTypeLists: () => ({ types: { ensure: vi.fn() }, models: { ensure: vi.fn() } }),
+}))
 
 const body = { name: 'Crane 7', category_id: 'C' }
 const created = (more: Partial<Equipment> = {}): Equipment => ({
@@ -66,4 +76,33 @@ it('tells at once what the server refuses', async () => {
   api.createEquipment.mockRejectedValue(taken)
   await expect(useCreate()({ ...body, equipment_id: 'E-1' })).rejects.toBe(taken)
   expect(api.getEquipment).not.toHaveBeenCalled()
+})
+
+it('changes what its user has changed, and leaves what a colleague has changed since', async () => {
+  const fields = ['rail', 'owner'].map((field_code) => ({ field_code, field_type: 'text' }))
+  api.getCustomFieldOptions.mockResolvedValue(fields)
+  const read = created({
+    asset_number: 'A-1',
+    manufacturer: 'M-1',
+    extra_attributes: { rail: '1', owner: 'Li' },
+  })
+  api.getEquipment.mockResolvedValue(read)
+  let form!: EquipmentFormState
+  const view = defineComponent({
+    setup: () => ((form = useEquipmentForm(usePage('equipment-edit'), { id: 'E-9' })), () => null),
+  })
+  const { close } = mountScreen(view, 'equipment-edit', { equipment_id: 'E-9' })
+  await form.load()
+  form.form.manufacturer = 'M-2'
+  form.hold(form.fields.value[0]!, '2')
+  const extra_attributes = { rail: '1', owner: 'Wang' }
+  api.getEquipment.mockResolvedValue({ ...read, asset_number: 'A-2', extra_attributes })
+  void form.submit()
+  await vi.waitFor(() => expect(api.updateEquipment).toHaveBeenCalled())
+  expect(api.updateEquipment.mock.calls[0]![1]).toMatchObject({
+    manufacturer: 'M-2',
+    asset_number: 'A-2',
+    extra_attributes: { rail: '2', owner: 'Wang' },
+  })
+  close()
 })
