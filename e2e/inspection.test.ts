@@ -79,6 +79,8 @@ const secondOf = (page: Page) =>
   })
 
 test('whenever the app ends, the answers of a second before are there again', async ({ page, context }) => {
+  // The app starts seven times.
+  test.slow()
   await signIn(page)
   const names = ['电机温度', '制动间隙', '绝缘电阻']
   let app = page
