@@ -121,6 +121,53 @@ export interface PurchaseReceipt extends ServerRecord {
   items?: { spare_part_id?: string; spare_part_name?: string; received_qty?: number }[]
 }
 
+/** An inspection that a report counts. */
+export interface ReportItem extends ServerRecord {
+  source_work_order_id?: string
+  source_bill_code?: string
+  equipment_id?: string
+  equipment_name?: string
+  /** Set for what was inspected together. */
+  hierarchy_group_id?: string | null
+  hierarchy_root_equipment_id?: string | null
+  inspection_date?: string
+  pass_count?: unknown
+  fail_count?: unknown
+  abnormal_count?: unknown
+}
+
+export interface AggregateReport extends ServerRecord {
+  report_id?: string
+  report_code?: string
+  title?: string
+  status?: string
+  /** Its orders have changed since it was counted. */
+  is_stale?: boolean
+  customer_id?: string | null
+  customer_name?: string | null
+  period_start?: string
+  period_end?: string
+  report_type?: string
+  reporter_name?: string
+  reported_at?: string
+  notes?: string | null
+  /** The figures of a report in a list. */
+  health_score?: number | null
+  pass_rate?: number | null
+  total_abnormal_count?: number | null
+  /** Those of a single one. */
+  summary_json?: {
+    health_score?: number | null
+    pass_rate?: number | null
+    total_abnormal?: number
+    total_pass?: number
+    total_fail?: number
+    source_count?: number
+    top_abnormal?: { category?: string; count?: number }[]
+  } | null
+  items?: ReportItem[]
+}
+
 export interface WorkOrder extends ServerRecord {
   work_order_id: string
   title?: string

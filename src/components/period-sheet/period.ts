@@ -1,4 +1,6 @@
 /** What a list is narrowed down to: a period, and a choice such as the customer. */
+import { ymd } from '@/utils/text/format'
+
 export interface Period {
   /** YYYY-MM-DD or ''. */
   from: string
@@ -10,6 +12,12 @@ export interface Period {
 }
 
 export const emptyPeriod = (): Period => ({ from: '', to: '', choice: '', name: '' })
+
+export function thisMonth(): Period {
+  const now = new Date()
+  const [year, month] = [now.getFullYear(), now.getMonth()]
+  return { ...emptyPeriod(), from: ymd(new Date(year, month, 1)), to: ymd(new Date(year, month + 1, 0)) }
+}
 
 export const isNarrowed = ({ from, to, choice }: Period): boolean => Boolean(from || to || choice)
 

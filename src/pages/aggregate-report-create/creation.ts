@@ -1,7 +1,7 @@
 /** A new report: for whom and when, which inspections go into it, and making it, once. */
 import { computed, reactive, ref, watch } from 'vue'
 import { readPapers } from '@/components/paper-list/paper-list'
-import { emptyPeriod, isBackwards, isNarrowed, type Period } from '@/components/period-sheet/period'
+import { isBackwards, isNarrowed, thisMonth } from '@/components/period-sheet/period'
 import { useLoad } from '@/composables/reading/load'
 import { useBusy } from '@/composables/screen/busy'
 import { backOr } from '@/composables/screen/leave'
@@ -16,7 +16,7 @@ import { writeLog } from '@/utils/log'
 import { query } from '@/utils/server/address'
 import { failureText, orNull } from '@/utils/server/failure'
 import { readList, readRecord, type Row } from '@/utils/server/replies'
-import { todayYmd, ymd } from '@/utils/text/format'
+import { todayYmd } from '@/utils/text/format'
 import { periodOf, sourceRows, type SourceBill } from './source-bills'
 
 const address = '/api/v1/aggregate-reports'
@@ -28,12 +28,6 @@ const timeToRead = 1200
 const t = (key: string) => translate(`aggregateReportMobile.${key}`)
 const log = (what: string, error: unknown) =>
   writeLog('warn', 'pages/aggregate-report-create', `[ARC] ${what}:`, error)
-
-function thisMonth(): Period {
-  const now = new Date()
-  const [year, month] = [now.getFullYear(), now.getMonth()]
-  return { ...emptyPeriod(), from: ymd(new Date(year, month, 1)), to: ymd(new Date(year, month + 1, 0)) }
-}
 
 interface Body {
   title: string

@@ -7,12 +7,12 @@ import { backOr } from '@/composables/screen/leave'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { replaceAll, type Page } from '@/platform/pages'
 import { toast } from '@/platform/toast'
+import type { AggregateReport } from '@/types'
 import { apiRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { can } from '@/utils/permissions'
 import { path } from '@/utils/server/address'
 import { readRecord } from '@/utils/server/replies'
-import type { Report } from './report'
 import { log, readReport, type ShownReport } from './shown-report'
 
 const t = (key: string) => translate(`aggregateReportMobile.${key}`)
@@ -50,7 +50,7 @@ export function useReportActions(page: Page, shown: ShownReport) {
     failed: log,
   })
 
-  const recalculated = useSureWrite<Report>()
+  const recalculated = useSureWrite<AggregateReport>()
   const recalc = () =>
     actions.ask(
       'Recalc',
@@ -58,7 +58,7 @@ export function useReportActions(page: Page, shown: ShownReport) {
         const fresh = await recalculated(
           'recalculate',
           async () =>
-            readRecord<Report>(
+            readRecord<AggregateReport>(
               await apiRequest(path`/api/v1/aggregate-reports/${id}/recalculate`, {
                 method: 'POST',
                 data: {},

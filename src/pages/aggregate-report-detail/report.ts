@@ -1,45 +1,8 @@
-/** What a report holds, and how its findings and inspections are put together. */
+/** How the findings and the inspections of a report are put together. */
+import type { ReportItem } from '@/types'
 import { groupInOrder } from '@/utils/text/group-in-order'
 import { asWritten } from '@/utils/text/format'
 import { firstText } from '@/utils/server/replies'
-
-export interface ReportLine {
-  source_work_order_id?: string
-  source_bill_code?: string
-  item_id?: string
-  equipment_id?: string
-  equipment_name?: string
-  hierarchy_group_id?: string | null
-  hierarchy_root_equipment_id?: string | null
-  inspection_date?: string
-  pass_count?: unknown
-  fail_count?: unknown
-  abnormal_count?: unknown
-}
-
-export interface Report {
-  report_id?: string
-  report_code?: string
-  title?: string
-  status?: string
-  is_stale?: boolean
-  customer_id?: string | null
-  customer_name?: string | null
-  period_start?: string
-  period_end?: string
-  report_type?: string
-  notes?: string | null
-  summary_json?: {
-    health_score?: number | null
-    pass_rate?: number | null
-    total_abnormal?: number
-    total_pass?: number
-    total_fail?: number
-    source_count?: number
-    top_abnormal?: { category?: string; count?: number }[]
-  } | null
-  items?: ReportLine[]
-}
 
 /** A result of an inspection: something is worn, or has to be replaced. */
 export interface Finding {
@@ -70,11 +33,11 @@ export const groupFindings = (findings: readonly Finding[]) =>
     return { key, name, findings: rows.map((finding) => ({ ...finding, part: partOf(finding) })) }
   })
 
-const sum = (lines: readonly ReportLine[], field: 'pass_count' | 'fail_count' | 'abnormal_count') =>
+const sum = (lines: readonly ReportItem[], field: 'pass_count' | 'fail_count' | 'abnormal_count') =>
   lines.reduce((total, line) => total + (Number(line[field]) || 0), 0)
 
 /** "2026-03-02 ~ 2026-03-09"; the days as written, whatever their zone. */
-function daysOf(lines: readonly ReportLine[]): string {
+function daysOf(lines: readonly ReportItem[]): string {
   const days = lines.flatMap((line) => asWritten(line.inspection_date, 10) || []).sort()
   return [...new Set([days[0], days.at(-1)])].filter(Boolean).join(' ~ ')
 }
@@ -93,7 +56,7 @@ export interface Inspections {
 }
 
 /** A row for each group of orders, else for each equipment; a line that names neither stands alone. */
-export const groupInspections = (lines: readonly ReportLine[]): Inspections[] =>
+export const groupInspections = (lines: readonly ReportItem[]): Inspections[] =>
   groupInOrder(
     lines.map((line, position) => ({ line, position })),
     ({ line, position }) => {

@@ -2,17 +2,18 @@
 import { computed } from 'vue'
 import { usePaperApproval, type Paper } from '@/components/paper-approval/paper-approval'
 import { useLoad } from '@/composables/reading/load'
+import type { AggregateReport } from '@/types'
 import { getAggregateReport, getAggregateReportAbnormalItems } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { orNull } from '@/utils/server/failure'
 import { readList, readRecord, readTotal } from '@/utils/server/replies'
-import type { Finding, Report } from './report'
+import type { Finding } from './report'
 
 export const log = (what: string, error: unknown) =>
   writeLog('warn', 'pages/aggregate-report-detail', `[ARD] ${what}:`, error)
 
 /** Null: there is no such report. */
-export const readReport = async (id: string): Promise<Report | null> =>
+export const readReport = async (id: string): Promise<AggregateReport | null> =>
   id ? readRecord(await orNull(getAggregateReport(id))) : null
 
 async function readFindings(id: string) {

@@ -1,46 +1,13 @@
-/** Quotations and aggregate reports under approval, and the way to what else is approved. */
+/** What is approved: the inspections of a report, and the way to what other screens show. */
 import { openGroupList } from '@/composables/overlay-host'
 import { mayReplaceAll } from '@/composables/asking/unsaved'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
+import type { ReportItem } from '@/types'
 import { translate as t } from '@/utils/i18n'
 import { setMainTabSource } from '@/utils/main-tab'
 import { groupInOrder } from '@/utils/text/group-in-order'
 import { recordBusiness } from '@/vocabulary/business-types'
-
-export interface ReportItem {
-  hierarchy_group_id?: string | null
-  hierarchy_root_equipment_id?: string | null
-  equipment_id?: string
-  equipment_name?: string
-  source_work_order_id?: string
-  source_bill_code?: string
-  inspection_date?: string
-  pass_count?: number
-  fail_count?: number
-  abnormal_count?: number
-}
-export interface Report {
-  report_code?: string
-  title?: string
-  customer_name?: string
-  period_start?: string
-  period_end?: string
-  report_type?: string
-  status?: string
-  reporter_name?: string
-  reported_at?: string
-  notes?: string
-  summary_json?: {
-    health_score?: number
-    pass_rate?: number
-    total_abnormal?: number
-    total_pass?: number
-    total_fail?: number
-    top_abnormal?: { category?: string; count?: number }[]
-  } | null
-  items?: ReportItem[]
-}
 
 /** The inspections of a report by group, or by equipment. The group's root equipment names it. */
 export const groupedItems = (items: readonly ReportItem[]) =>
@@ -75,7 +42,3 @@ export async function openBusiness(type: string, id: string): Promise<void> {
     toast(t('approval.viewBusinessDetailUnsupported', { type: text }))
   }
 }
-
-/** The facts that have a text. */
-export const filledFacts = (facts: readonly (readonly [label: string, text: string | null | undefined])[]) =>
-  facts.flatMap(([label, text]) => (text ? [{ label, text }] : []))

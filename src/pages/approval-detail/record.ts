@@ -3,7 +3,7 @@ import { computed, type ComputedRef } from 'vue'
 import { readReceipts, type Receipts } from '@/components/purchase-request/purchase'
 import type { Quotation } from '@/components/quotation/quotation'
 import { useLoad, type Load } from '@/composables/reading/load'
-import type { ApprovalRecord, ApprovalStep, PurchaseRequest } from '@/types'
+import type { AggregateReport, ApprovalRecord, ApprovalStep, PurchaseRequest } from '@/types'
 import {
   getAggregateReport,
   getApproval,
@@ -17,7 +17,6 @@ import { orNull, statusOf } from '@/utils/server/failure'
 import { readList, readRecord } from '@/utils/server/replies'
 import { loose } from '@/vocabulary/word'
 import { readGroupOrders, type GroupOrder } from './group'
-import type { Report } from './business'
 
 const warn = (what: string) => (error: unknown) => writeLog('warn', 'pages/approval-detail', what, error)
 
@@ -56,7 +55,10 @@ export function useRecord(id: string) {
     }
   }, '[Receipts]')
   const quotation = beside<Quotation | null>(async (of) => readRecord(await getQuotation(of)), '[Quotation]')
-  const report = beside<Report | null>(async (of) => readRecord(await getAggregateReport(of)), '[Report]')
+  const report = beside<AggregateReport | null>(
+    async (of) => readRecord(await getAggregateReport(of)),
+    '[Report]',
+  )
 
   /** What an approval of its kind shows. A report is read when somebody wants to see it. */
   const parts: ComputedRef<Load<unknown>[]> = computed(() => {

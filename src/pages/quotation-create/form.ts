@@ -3,10 +3,10 @@ import { orderOf, type ReportFinding } from '@/components/quotation/findings'
 import { getItemPhotoList } from '@/components/quotation/photos'
 import { partName, type Quotation, type SourceReport } from '@/components/quotation/quotation'
 import { typedTotal } from '@/components/goods/goods'
-import { emptyPeriod, type Period } from '@/components/period-sheet/period'
+import { thisMonth, type Period } from '@/components/period-sheet/period'
 import { translate } from '@/utils/i18n'
 import { firstText } from '@/utils/server/replies'
-import { todayYmd, ymd } from '@/utils/text/format'
+import { todayYmd } from '@/utils/text/format'
 import { numberProblem, typedNumber } from '@/utils/text/typed-number'
 import { buildEditableItem, itemBody, type QuotationEditorRow } from './rows'
 
@@ -26,22 +26,14 @@ const t = (key: string) => translate(`quotationCreateMobile.${key}`)
 export const reportId = (report: SourceReport): string =>
   firstText(report, ['report_id', 'aggregate_report_id', 'id'])
 
-export function emptyForm(): QuotationForm {
-  const now = new Date()
-  const [year, month] = [now.getFullYear(), now.getMonth()]
-  return {
-    title: '',
-    quotation_date: todayYmd(),
-    service_charge: '',
-    period: {
-      ...emptyPeriod(),
-      from: ymd(new Date(year, month, 1)),
-      to: ymd(new Date(year, month + 1, 0)),
-    },
-    reports: [],
-    rows: [],
-  }
-}
+export const emptyForm = (): QuotationForm => ({
+  title: '',
+  quotation_date: todayYmd(),
+  service_charge: '',
+  period: thisMonth(),
+  reports: [],
+  rows: [],
+})
 
 export const formOf = (quotation: Quotation): QuotationForm => ({
   title: quotation.title ?? '',
