@@ -30,7 +30,7 @@ const t = (key: string) => translate(`quotationView.${key}`)
 const nameOf = ({ key, items }: ItemGroup) => itemId(items[0]!) || key
 
 export function useAfterPhotos(shown: ShownQuotation) {
-  const { id, quotation } = shown
+  const { id, quotation, sources } = shown
   const waiting = ref<Waiting[]>([])
   const sending = ref<LocalFile[]>([])
   const draft = useDraft({
@@ -63,10 +63,16 @@ export function useAfterPhotos(shown: ShownQuotation) {
       },
     )
 
-  /** As the server has it now: a save replaces all photos, also those that a colleague has added since. */
+  /**
+   * As the server has it now: a save replaces all photos, also those that a colleague has added since. Undefined when
+   * nobody can tell.
+   */
   async function current(name: string): Promise<ItemGroup | undefined> {
     const now = await within(5000, readQuotation(id)).catch(() => null)
     if (now) quotation.set(now)
+    // Some photos stand only at the work order: a save that doesn't know them yet would drop them.
+    const known = sources.value.value?.isWhole ? sources.value.value : await sources.read()
+    if (!known?.isWhole) return undefined
     return shown.groups.value.find((group) => nameOf(group) === name)
   }
   function show(items: readonly QuotationItem[], photos: string[]) {
