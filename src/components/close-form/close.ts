@@ -1,15 +1,19 @@
 /** How an order or a group is closed: with a reason, a remark, and photos that follow the close. */
 import { ref, type Ref } from 'vue'
+import { confirm } from '@/composables/asking/confirm'
 import { useBusy, type Busy } from '@/composables/screen/busy'
 import { useDraft } from '@/composables/writing/drafts'
+import { sendNote } from '@/composables/writing/notes'
 import { photosText, sendOrderPhotos } from '@/composables/writing/photos'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
-import type { LocalFile } from '@/types'
+import type { LocalFile, WorkOrder } from '@/types'
 import { apiRequest } from '@/utils/api'
-import { failureText } from '@/utils/server/failure'
+import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { touch } from '@/utils/navigation/markers'
+import { within } from '@/utils/within'
 import type { closeReason } from '@/vocabulary/order-forms'
 
 export interface CloseEntry {
@@ -17,6 +21,9 @@ export interface CloseEntry {
   remark: string
   photos: LocalFile[]
 }
+
+/** Nobody stands longer in front of a look at what has become of the record. */
+const patience = 5000
 
 export const mostPhotos = 5
 export const emptyClose = (): CloseEntry => ({ reason: null, remark: '', photos: [] })
@@ -36,10 +43,12 @@ export interface Closing<R> {
   body: object
   /** What to go on with once the server has closed it. */
   read(reply: Reply): R
-  /** The same after a lost answer, from what the record says by now. */
-  arrived(): Promise<R | undefined>
-  /** The orders that get the photos. */
+  /** The orders that get reason, remark and photos. */
   orders: readonly string[]
+  /** The same orders as they are once the record is closed, by whomever; undefined while it isn't. */
+  closed(): Promise<readonly WorkOrder[] | undefined>
+  /** What `read` would have answered, had the answer not been lost. */
+  found(orders: readonly WorkOrder[]): R
   /** Tells the success, and shows it. */
   done(result: R): string
   failed: string
@@ -47,6 +56,37 @@ export interface Closing<R> {
 
 export const isStarted = ({ reason, remark, photos }: CloseEntry): boolean =>
   Boolean(reason || remark.trim() || photos.length)
+
+/** Whether it was closed with this entry, as far as the order tells. */
+function isClosedAs({ close_reason, close_remark }: WorkOrder, { reason, remark }: CloseEntry): boolean {
+  return !close_reason || (close_reason === reason && String(close_remark ?? '').trim() === remark.trim())
+}
+
+/**
+ * A colleague was faster, and their reason holds. What was written and photographed here needn't get lost: it is offered
+ * as a note and as photos of the order. Answers whether nothing is left in the form.
+ */
+async function addToClosed(orders: readonly string[], { remark, photos }: CloseEntry): Promise<boolean> {
+  const t = (key: string) => translate(`workorderDetail.msg.${key}`)
+  touch('kalvio_workorders_refresh_version')
+  const text = remark.trim()
+  if (!text && !photos.length) {
+    toast(t('closedByOther'), { duration: 3000 })
+    return true
+  }
+  const question = { title: t('closedByOther'), message: t('closedByOtherAsk'), ok: t('addToClosed') }
+  if ((await confirm(question)) === false) return false
+  const notes = await Promise.all(text ? orders.map((order) => sendNote(order, text)) : [])
+  const refused = notes.find((outcome) => 'refused' in outcome)
+  if (refused) {
+    const fallback = translate('workorderDetail.noteAddFailed')
+    toast(failureText(refused.refused, { server: true, fallback })!, { duration: 3000 })
+    return false
+  }
+  const left = photosText(await sendOrderPhotos(orders, photos))
+  toast(left ? `${t('addedToClosed')} · ${left}` : t('addedToClosed'), { duration: 3000 })
+  return true
+}
 
 /**
  * Closes something, sends its photos, and tells what became of both. `working` is what else it must not overlap, `chosen`
@@ -66,20 +106,32 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
   const write = useSureWrite<unknown>()
 
   async function send<R>(closing: Closing<R>): Promise<boolean> {
-    const { photos } = entry.value
+    const given = entry.value
     void draft.keep()
     let text: string
     try {
       // It may take long: one that is given up too soon is told as failed, and its photos are never sent.
       const post = () => apiRequest<Reply>(closing.address, { method: 'POST', data: closing.body })
-      const result = await write(closing.id, async () => closing.read(await post()), closing.arrived)
+      const result = await write(
+        closing.id,
+        async () => closing.read(await post()),
+        async () => {
+          const orders = await closing.closed()
+          return orders?.every((order) => isClosedAs(order, given)) ? closing.found(orders) : undefined
+        },
+      )
       text = closing.done(result as R)
     } catch (error) {
       writeLog('error', 'components/close-form', '[Close] 关闭失败:', closing.id, error)
+      if (isRefusal(statusOf(error)) && (await within(patience, closing.closed()).catch(() => undefined))) {
+        const isDone = await addToClosed(closing.orders, given)
+        if (isDone) void draft.drop()
+        return isDone
+      }
       toast(failureText(error, { server: true, fallback: closing.failed })!, { duration: 3000 })
       return false
     }
-    const left = photosText(await sendOrderPhotos(closing.orders, photos))
+    const left = photosText(await sendOrderPhotos(closing.orders, given.photos))
     void draft.drop()
     toast(left ? `${text} · ${left}` : text, left ? { duration: 4000 } : { icon: 'success' })
     return true

@@ -2,14 +2,13 @@
 import { computed, ref } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
-import { pendingRows, sendOrQueue, strikeArrived } from '@/composables/writing/offline-queue'
+import { pendingRows, strikeArrived } from '@/composables/writing/offline-queue'
+import { notesAddress, sendNote } from '@/composables/writing/notes'
 import { toast } from '@/platform/toast'
-import { path } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
 import { failureText } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { RequestError } from '@/utils/server/request-error'
 import type { noteType } from '@/vocabulary/order-forms'
 
 export interface Note {
@@ -22,10 +21,7 @@ export interface Note {
 }
 export type NoteType = keyof typeof noteType.words
 
-const previewLength = 50
-
 export function useNotes(orderId: string) {
-  const address = path`/api/v1/work-orders/${orderId}/comments`
   const isOpen = ref(false)
   const type = ref<NoteType | null>('general')
   const text = ref('')
@@ -33,7 +29,7 @@ export function useNotes(orderId: string) {
 
   const sent = useLoad(
     async () => {
-      const reply = await apiRequest<Note[] | null>(address)
+      const reply = await apiRequest<Note[] | null>(notesAddress(orderId))
       return Array.isArray(reply) ? reply : []
     },
     { kept: () => orderId && `notes on ${orderId}` },
@@ -61,22 +57,8 @@ export function useNotes(orderId: string) {
   const renew = () => read('renew')
 
   async function send(): Promise<void> {
-    const body = { content: text.value, comment_type: type.value ?? 'general' }
-    const outcome = await sendOrQueue(
-      async () => {
-        const reply = await apiRequest(address, { method: 'POST', data: body })
-        if (!reply) throw new RequestError(t('workorderDetail.noteAddFailed'), 400)
-        return reply
-      },
-      {
-        url: address,
-        body,
-        type: 'comment',
-        workOrderId: orderId,
-        meta: { content: body.content.slice(0, previewLength), commentType: body.comment_type },
-        fields: ['content', 'comment_type'],
-      },
-    ).catch((error: unknown) => ({ refused: error }))
+    const content = text.value
+    const outcome = await sendNote(orderId, content, type.value ?? undefined)
     if ('refused' in outcome) {
       writeLog('error', 'pages/workorder-detail', '添加备注失败:', outcome.refused)
       toast(failureText(outcome.refused, { server: true, fallback: t('workorderDetail.noteAddFailed') })!)
@@ -86,7 +68,7 @@ export function useNotes(orderId: string) {
       icon: 'success',
     })
     // Something else may have been typed since a slow network was left alone.
-    if (text.value === body.content) text.value = ''
+    if (text.value === content) text.value = ''
     isOpen.value = false
     void renew()
     if ('queued' in outcome) void outcome.ending?.then(renew)

@@ -57,6 +57,8 @@ export function useWork(shown: ShownOrder, closed: () => void) {
     const { reason, remark } = entry.value
     const given = { reason: reason!, remark: remark.trim() }
     let reply: unknown
+    /** Else a colleague has closed it, with another reason. */
+    let isOwn = false
     const confirmed = () => {
       const order = shown.order.value
       if (order) shown.confirm(closedOrder(order, reply, given))
@@ -67,10 +69,15 @@ export function useWork(shown: ShownOrder, closed: () => void) {
         address: path`/api/v1/work-orders/${shown.id}/close`,
         body: { close_reason: reason, close_remark: given.remark || null },
         read: (answer): unknown => answer,
-        arrived: () => reached('completed', 'rated'),
         orders: [shown.id],
+        async closed() {
+          const now = await reached('completed', 'rated')
+          return now && [now]
+        },
+        found: ([now]) => now,
         done(answer) {
           reply = answer
+          isOwn = true
           touch('kalvio_workorders_refresh_version')
           confirmed()
           return t('msg.closed')
@@ -79,7 +86,7 @@ export function useWork(shown: ShownOrder, closed: () => void) {
       })
       .then((isClosed) => {
         // Nobody waits for the reply in front of a form that is done.
-        if (isClosed !== undefined) void shown.renew().then(() => isClosed && confirmed())
+        if (isClosed !== undefined) void shown.renew().then(() => isOwn && confirmed())
         return isClosed
       })
   }

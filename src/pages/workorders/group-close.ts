@@ -107,14 +107,16 @@ export function useGroupClose(changed: () => unknown) {
     closing.cancel()
   }
 
-  async function countClosed(target: HierarchyGroup): Promise<number | undefined> {
+  async function readClosed(target: HierarchyGroup, ids: readonly string[]) {
     const now = await findGroup(target.hierarchy_group_id)
-    return now && childrenOf(now).every(isClosed) ? open.value.length : undefined
+    if (!now || !childrenOf(now).every(isClosed)) return undefined
+    return childrenOf(now).filter((order) => ids.includes(order.work_order_id))
   }
 
   function send(target: HierarchyGroup): Promise<boolean | undefined> {
     const { reason, remark } = closing.entry.value
     const failed = t('batchCloseFailed')
+    const toClose = ticks.ids
     return closing.close({
       id: target.hierarchy_group_id,
       address: '/api/v1/work-orders/batch-update-hierarchy',
@@ -123,7 +125,7 @@ export function useGroupClose(changed: () => unknown) {
         status: 'completed',
         close_reason: reason,
         close_remark: remark.trim(),
-        work_order_ids: ticks.ids,
+        work_order_ids: toClose,
       },
       read(reply) {
         const count = Number(reply?.updated_count ?? childrenOf(target).length)
@@ -131,8 +133,9 @@ export function useGroupClose(changed: () => unknown) {
         if (!count) throw new RequestError(failed, 409)
         return count
       },
-      arrived: () => countClosed(target),
-      orders: ticks.ids,
+      orders: toClose,
+      closed: () => readClosed(target, toClose),
+      found: () => open.value.length,
       done: (count) => t('batchCloseResult', { count }),
       failed,
     })
