@@ -118,6 +118,7 @@ it('goes on with the photos of a close whose answer got lost, and tells those th
 it('keeps the panel when nothing was closed', async () => {
   const closing = scope.run(() => useGroupClose(vi.fn()))!
   mocked.apiRequest.mockResolvedValueOnce({ updated_count: 0 })
+  mocked.getHierarchyGroups.mockResolvedValue({ groups: [groupOf('in-progress')], total_pages: 1 })
   closing.show(groupOf('in-progress'))
   closing.entry.value = { reason: 'duplicate', remark: '', photos: [] }
   await closing.submit()
