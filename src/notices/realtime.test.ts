@@ -37,8 +37,10 @@ const reply = (...ids: string[]) => getNotifications.mockResolvedValue({ items: 
 const tick = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const signIn = (id = 'U-1') => store.set('kalvio_user', JSON.stringify({ user_id: id, username: 'wang' }))
 
+let day = Date.now()
 beforeEach(() => {
-  vi.useFakeTimers()
+  // What has just happened in another test is long ago.
+  vi.useFakeTimers({ now: (day += 86_400_000) })
   sockets.length = 0
   heard.length = 0
   inForeground = true

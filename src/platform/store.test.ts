@@ -1,18 +1,18 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import * as store from './store'
 
-const leaveRoomFor = (length: number) => {
-  const setItem = localStorage.setItem
-  vi.spyOn(localStorage, 'setItem').mockImplementation((key, text) => {
-    const others = Object.entries({ ...localStorage }).filter(([name]) => name !== key)
-    const size = others.reduce((sum, [, value]) => sum + String(value).length, text.length)
-    if (size > length) throw new DOMException('full', 'QuotaExceededError')
-    setItem(key, text)
-  })
-}
+let room: number
+const { setItem } = localStorage
+vi.spyOn(localStorage, 'setItem').mockImplementation((key, text) => {
+  const others = Object.entries({ ...localStorage }).filter(([name]) => name !== key)
+  const size = others.reduce((sum, [, value]) => sum + String(value).length, text.length)
+  if (size > room) throw new DOMException('full', 'QuotaExceededError')
+  setItem(key, text)
+})
 
 beforeEach(() => {
   localStorage.clear()
+  room = Infinity
   vi.spyOn(console, 'error').mockReturnValue()
 })
 
@@ -31,7 +31,7 @@ it('gives back the kind that was put in, as a copy', () => {
 
 it('stores what belongs together whole or not at all, and removes on a full device too', () => {
   store.setAll({ kalvio_tenant_id: 'T1', kalvio_tenant_name: 'One' })
-  leaveRoomFor(20)
+  room = 20
   expect(store.setAll({ kalvio_tenant_id: 'T2', kalvio_tenant_name: 'A name that is far too long' })).toBe(
     false,
   )

@@ -3,7 +3,7 @@ import { computed } from 'vue'
 import * as bus from '@/platform/bus'
 import { failure } from '@/platform/failures'
 import * as store from '@/platform/store'
-import { ensureTexts, getCurrentLocale, initLocale, normalizeLocale, setLocale, translate } from './i18n'
+import { normalizeLocale, setLocale, translate } from './i18n'
 import {
   equipmentPlace,
   equipmentTitle,
@@ -20,12 +20,14 @@ afterEach(() => store.remove('kalvio_language'))
 
 it('starts in the chosen language, with the texts of the sign-in screen', async () => {
   store.set('kalvio_language', 'ja')
-  await initLocale()
-  expect(getCurrentLocale()).toBe('ja')
-  expect(translate('login.password')).toBe('パスワード')
-  const later = computed(() => translate('nav.home'))
+  vi.resetModules()
+  const started = await import('./i18n')
+  await started.initLocale()
+  expect(started.getCurrentLocale()).toBe('ja')
+  expect(started.translate('login.password')).toBe('パスワード')
+  const later = computed(() => started.translate('nav.home'))
   expect(later.value).toBe('')
-  await ensureTexts()
+  await started.ensureTexts()
   expect(later.value).toBe('ホーム')
   expect(warned).not.toHaveBeenCalled()
 })

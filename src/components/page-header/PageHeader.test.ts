@@ -18,6 +18,9 @@ beforeAll(async () => {
   await ensureTexts()
 })
 beforeEach(() => {
+  // Nobody is signed in, and nothing was counted.
+  store.remove('kalvio_token')
+  bus.emit('ws-auth-changed')
   store.set('kalvio_token', 'token')
   store.set('kalvio_tenant_id', 'T-1')
   store.set('kalvio_accessible_tenants', JSON.stringify([east, port]))

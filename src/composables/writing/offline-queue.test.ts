@@ -104,6 +104,9 @@ beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue()
   vi.spyOn(console, 'error').mockReturnValue()
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  store.set('kalvio_token', 'T')
+  store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
+  upload.mockReset()
 })
 afterEach(() => vi.useRealTimers())
 
@@ -112,8 +115,6 @@ it('books each part exactly once, whatever fails and whenever the app is closed'
   for (let trial = 1; trial <= 60; trial++) {
     const random = dice(trial)
     const server = newServer(random, random.below(1_200_000) - 600_000)
-    store.set('kalvio_token', 'T')
-    store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
     store.set('kalvio_tenant_id', `trial ${trial}`)
     let app = await startApp(server, random)
     const attempt = async (work: Promise<unknown>) => {

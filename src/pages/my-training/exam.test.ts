@@ -1,7 +1,7 @@
 import { effectScope } from 'vue'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { noteServerTime } from '@/platform/server-clock'
-import { shownToast } from '@/platform/toast'
+import { hideToast, shownToast } from '@/platform/toast'
 import { apiRequest } from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { useExam } from './exam'
@@ -34,6 +34,7 @@ beforeEach(async () => {
   vi.mocked(apiRequest).mockReset()
   vi.mocked(apiRequest).mockImplementation(async (path) => replies[path.split('/').at(-1)!]!())
   changed.mockReset()
+  hideToast()
   const scope = effectScope()
   exam = scope.run(() => useExam(changed))!
   end = () => scope.stop()
@@ -99,5 +100,5 @@ it('opens the exam that was chosen last, though an earlier one is still looked u
   answer({ is_active: false })
   await first
   expect(vi.mocked(apiRequest).mock.lastCall?.[1]?.data).toMatchObject({ quiz_id: 'QZ-2' })
-  expect(shownToast.value?.text).not.toContain('未配置')
+  expect(shownToast.value).toBeNull()
 })

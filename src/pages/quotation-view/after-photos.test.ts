@@ -27,6 +27,7 @@ let shown: ReturnType<typeof useShownQuotation>
 let photos: ReturnType<typeof useAfterPhotos>
 
 beforeEach(() => {
+  vi.mocked(uploadImage).mockClear()
   vi.mocked(getQuotation).mockImplementation(async () => ({
     data: {
       id: 'Q-1',

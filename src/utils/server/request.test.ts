@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { PlatformError } from '@/types'
 import * as http from '@/platform/http'
 import { showNotice, shownNotice } from '@/platform/notice'
@@ -20,13 +20,14 @@ const sent = () => request.mock.lastCall![0]
 
 beforeEach(() => {
   vi.useFakeTimers()
-  // Frees the way to the sign-in screen that an earlier case took.
-  vi.runOnlyPendingTimers()
   vi.clearAllMocks()
   store.remove('kalvio_tenant_id')
   store.set('kalvio_token', 'secret')
   store.set('kalvio_user', '{"user_id":"U1"}')
 })
+
+// Frees the way to the sign-in screen that the case took.
+afterEach(() => void vi.runOnlyPendingTimers())
 
 describe('apiRequest', () => {
   it('sends the session, whatever the caller says', async () => {
