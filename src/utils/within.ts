@@ -1,4 +1,5 @@
 import { failure } from '@/platform/failures'
+import { PlatformError } from '@/types'
 
 /** What the work brings, unless it takes longer than `ms`: then it rejects, and what the work does goes on unheard. */
 export async function within<T>(
@@ -8,7 +9,7 @@ export async function within<T>(
 ): Promise<T> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const tooLate = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error(tooLateText)), ms)
+    timer = setTimeout(() => reject(new PlatformError('timeout', tooLateText)), ms)
   })
   try {
     return await Promise.race([work, tooLate])

@@ -11,7 +11,7 @@ import { uploadFile } from '@/utils/server/request'
 async function send(file: LocalFile): Promise<string> {
   const reply = await uploadFile('/api/v1/upload/equipment-image', file)
   const address = typeof reply === 'string' ? reply.trim() : firstText(reply, ['url', 'data.url', 'path'])
-  if (!address) throw new Error(t('equipmentForm.uploadFailed'))
+  if (!address) throw new Error('no address')
   return resolveFileUrl(address)
 }
 

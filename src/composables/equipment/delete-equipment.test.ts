@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { shownToast } from '@/platform/toast'
 import { deleteEquipment, getEquipment } from '@/utils/api'
+import { RequestError } from '@/utils/server/request-error'
 import type { ConfirmOptions } from '../asking/confirm'
 import { useEquipmentDeletion } from './delete-equipment'
 
@@ -24,7 +25,7 @@ beforeEach(() => {
 
 const crane = { equipment_id: 'EQ-1', name: 'Crane' }
 const refuse = (status: number, detail?: unknown) =>
-  vi.mocked(deleteEquipment).mockRejectedValue(Object.assign(new Error('own words'), { status, detail }))
+  vi.mocked(deleteEquipment).mockRejectedValue(new RequestError('own words', status, detail))
 
 it('deletes after a yes only, and then tells the host', async () => {
   const done = vi.fn()

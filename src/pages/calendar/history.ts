@@ -23,8 +23,7 @@ export function useHistory() {
   const shift = shallowRef<ShiftSchedule | null>(null)
   const changes = useLoad(
     async (id: string) => {
-      // Without words of its own: the fallback tells it.
-      if (!id) throw new Error('')
+      if (!id) throw new Error('no record')
       try {
         const reply = await MobileAuth.get(path`/api/v1/shift-schedules/${id}/history`)
         return readList<ShiftChange>(reply, ['items'])

@@ -15,6 +15,7 @@ import { path } from '@/utils/server/address'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { firstText, readList, readTotal, type Row } from '@/utils/server/replies'
+import { RequestError } from '@/utils/server/request-error'
 import { resolveBrandPrefixes, typeFinder, type EquipmentType, type TypeChoice } from './component-types'
 import type { Family, StructureTemplateLeaf } from './plan'
 
@@ -39,7 +40,7 @@ async function readLeaves(template: string): Promise<StructureTemplateLeaf[]> {
       'leaves',
     ])
   } catch (error) {
-    throw new Error(translate('equipmentForm.generateLoadLeavesFailed'), { cause: error })
+    throw new RequestError(translate('equipmentForm.generateLoadLeavesFailed'), undefined, error)
   }
 }
 

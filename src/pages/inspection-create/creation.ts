@@ -111,7 +111,7 @@ export function useCreation(page: Page<'inspection-create'>) {
     try {
       const reply = await send(creationBody(form, target))
       const count = createdCount(reply, chosen.value)
-      if (count <= 0) throw new Error(t('inspectionCreate.createFailed'))
+      if (count <= 0) throw new Error('nothing was created')
       touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
       toast(createdText(reply, count), { icon: 'success' })
       page.later(500, () => void switchToMainTab(routePath('workorders')))

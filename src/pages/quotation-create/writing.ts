@@ -60,7 +60,7 @@ export function useWriting(page: Page, editing: string) {
     if (editing) {
       try {
         const quotation = readRecord<Quotation | null>(await getQuotation(editing))
-        if (!idOf(quotation)) throw new Error('')
+        if (!idOf(quotation)) throw new Error('no quotation')
         form.value = formOf(quotation!)
         tried.value.known = [versionOf(quotation!)]
       } catch (error) {

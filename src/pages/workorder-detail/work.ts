@@ -40,7 +40,7 @@ export function useWork(shown: ShownOrder, closed: () => void) {
         () => setWorkOrderInProgress(shown.id),
         () => reached('in-progress', 'completed', 'rated'),
       )
-      if (!reply) throw new Error('')
+      if (!reply) throw new Error('no answer')
     } catch (error) {
       log('开始工单失败:', error)
       toast(failureText(error, { server: true, fallback: t('msg.startFailed') })!, { duration: 3000 })

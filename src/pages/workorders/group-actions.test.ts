@@ -7,6 +7,7 @@ import type { HierarchyGroup } from '@/types'
 import * as api from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
+import { RequestError } from '@/utils/server/request-error'
 import { preselected, useGroupClose, useGroupStart } from './group-close'
 import { useGroupCosts } from './group-costs'
 import { useGroupRating, withDefault } from './group-rating'
@@ -26,8 +27,8 @@ vi.mock('@/utils/api', async (original) => ({
   addWorkOrderCostItem: vi.fn(),
 }))
 const mocked = vi.mocked(api)
-const silence = new Error('no answer')
-const refusal = (status: number, text: string) => Object.assign(new Error(text), { status })
+const silence = new RequestError('no answer')
+const refusal = (status: number, text: string) => new RequestError(text, status)
 
 const groupOf = (status: string): HierarchyGroup => ({
   hierarchy_group_id: 'HG-1',

@@ -1,6 +1,7 @@
 /** What a failure is called on the screen. Code decides by status and kind, never by words. */
 import { PlatformError, type FailureKind } from '@/types'
 import { firstOf } from './replies'
+import { RequestError } from './request-error'
 
 /** The HTTP status; undefined when no reply came. */
 export function statusOf(error: unknown): number | undefined {
@@ -55,7 +56,8 @@ export function failureText(error: unknown, texts: FailureTexts): string | null 
   const { status = {}, contains = [], server = false, fallback } = texts
   const code = statusOf(error)
   if (code !== undefined && Object.hasOwn(status, code)) return status[code]!
-  const message = error instanceof Error ? error.message : ''
+  // What code says to itself is for nobody else.
+  const message = error instanceof RequestError || error instanceof PlatformError ? error.message : ''
   const told = ['detail', 'detail.detail', 'detail.message']
     .map((field) => firstOf(error, [field], 'filled'))
     .filter((value) => typeof value === 'string')

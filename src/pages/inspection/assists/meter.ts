@@ -3,6 +3,7 @@ import { reactive } from 'vue'
 import { useLatest } from '@/composables/reading/latest'
 import { read } from '@/platform/files'
 import { pick } from '@/platform/images'
+import { PlatformError } from '@/types'
 import { apiRequest, submitOcrCorrection } from '@/utils/api'
 import { failureText } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
@@ -45,7 +46,7 @@ export function useMeterReading() {
     const isCurrent = latest.start()
     Object.assign(state, { status: 'processing', text: '', error: '', confidence: null, manual: false })
     try {
-      if (!photo) throw new Error(t('inspection.ocrNoImage'))
+      if (!photo) throw new PlatformError('failed', t('inspection.ocrNoImage'))
       const type = typeOf(item)
       const reply = await apiRequest<{ confidence_score?: unknown }>('/api/v1/ocr/recognize', {
         method: 'POST',

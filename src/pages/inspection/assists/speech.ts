@@ -5,10 +5,12 @@ import { useLatest } from '@/composables/reading/latest'
 import { useTimer } from '@/composables/screen/timers'
 import { read } from '@/platform/files'
 import * as recorder from '@/platform/recorder'
+import { PlatformError } from '@/types'
 import { apiRequest } from '@/utils/api'
 import { failureText, kindOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { RequestError } from '@/utils/server/request-error'
 import { showSizedToast } from '@/utils/text/sized-toast'
 import { within } from '@/utils/within'
 import { checkNumericValue } from '../checklist/answers'
@@ -25,9 +27,9 @@ const tell = (title: string) => showSizedToast({ title, icon: 'success' })
 
 async function transcribe(): Promise<string> {
   const file = await recorder.stop().catch((error: unknown) => {
-    throw new Error(t('inspection.recordingFailed'), { cause: error })
+    throw new PlatformError('failed', t('inspection.recordingFailed'), { cause: error })
   })
-  if (!file) throw new Error(t('inspection.recordingNotExist'))
+  if (!file) throw new PlatformError('failed', t('inspection.recordingNotExist'))
   const reply = await apiRequest('/api/v1/voice/transcribe', {
     method: 'POST',
     data: {
@@ -41,7 +43,7 @@ async function transcribe(): Promise<string> {
   try {
     return extractSpokenText(reply).trim()
   } catch (error) {
-    throw new Error(t('inspection.recognitionParseFailed'), { cause: error })
+    throw new RequestError(t('inspection.recognitionParseFailed'), undefined, error)
   }
 }
 

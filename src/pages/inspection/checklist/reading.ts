@@ -1,6 +1,7 @@
 /** Reads a checklist in all the forms in which servers and drafts carry it. */
 import { translate } from '@/utils/i18n'
 import { firstOf, firstText, isRecord } from '@/utils/server/replies'
+import { RequestError } from '@/utils/server/request-error'
 import { syncInspectionItemPhotoState } from './photo'
 import { isPresent, type CheckType, type ChecklistItem, type ItemPhoto, type PhotoRule } from './item'
 import { isBoolSelect } from './photo-rules'
@@ -141,6 +142,6 @@ export function readChecklist(reply: unknown): ChecklistItem[] {
   if (!reply) return []
   const places = [reply, firstOf(reply, ['items'], 'present'), firstOf(reply, ['data'], 'present')]
   const items = [...places, firstOf(reply, ['data.items'], 'present')].find(Array.isArray)
-  if (!items?.every(isRecord)) throw new Error(translate('inspection.unknownError'))
+  if (!items?.every(isRecord)) throw new RequestError(translate('inspection.unknownError'))
   return items.map(readChecklistItem)
 }
