@@ -103,9 +103,10 @@ async function openScreen(
   if (previous) tell(previous, 'hide')
   for (const old of replaced.value.toReversed()) tell(old, 'unload')
   replaced.value = []
-  showTop()
   await settleHistory()
+  // It stands before it asks for anything.
   await drawn()
+  showTop()
   return screen
 }
 
