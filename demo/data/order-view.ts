@@ -63,6 +63,7 @@ export function groupView(company: Company, groupId: string): HierarchyGroup {
     hierarchy_plan_name: first.hierarchy_plan_name,
     hierarchy_root_equipment_id: textOf(first.hierarchy_root_equipment_id),
     root_equipment_name: first.root_equipment_name,
+    root_equipment_name_i18n: first.root_equipment_name_i18n,
     is_hierarchy: true,
     created_at: first.created_at,
     created_by: first.created_by,

@@ -110,6 +110,7 @@ export const groupFields = (id: string, plan: string, root: Equipment) => ({
   hierarchy_root_equipment_id: root.equipment_id,
   root_equipment_id: root.equipment_id,
   root_equipment_name: root.name,
+  root_equipment_name_i18n: root.name_i18n,
 })
 
 export const familyOf = (root: Equipment, equipment: Equipment[]) => [

@@ -3,12 +3,11 @@
  * sometimes adds catalogue keys; where it doesn't, key and parameters are worked out from the business type and
  * from what the free text says. What can't be resolved falls back to the server's text.
  */
-import * as store from '@/platform/store'
-import { system } from '@/platform/system'
 import type { Notification, NotificationTextKeys } from '@/types'
 import { getCurrentLocale, labelled, translate } from '@/utils/i18n'
 import { isRecord } from '@/utils/server/replies'
 import { asText as text } from '@/utils/text/as-text'
+import { serverText } from '@/vocabulary/server-texts'
 
 type Fields = Record<string, unknown>
 type Params = Record<string, unknown>
@@ -171,31 +170,9 @@ function keyStem(notification: Fields): string | null {
 
 // ── Parameters ────────────────────────────────────────────────────────────────────────────────────────────────
 
-const titlePrefixes: [language: string, prefixes: [from: string, to: string][]][] = [
-  [
-    'en',
-    [
-      ['组合工单审批', 'Grouped Work Order Approval'],
-      ['工单审批', 'Work Order Approval'],
-    ],
-  ],
-  [
-    'ja',
-    [
-      ['组合工单审批', 'グループ作業指示承認'],
-      ['工单审批', '作業指示承認'],
-    ],
-  ],
-]
-
 /** The server begins the titles of approvals with a Chinese word; it is shown in the user's language. */
-export function localizeApprovalTitlePrefix<T>(title: T): T | string {
-  if (typeof title !== 'string' || !title) return title
-  const language = (store.get('kalvio_language') || system.language || 'zh-CN').toLowerCase()
-  const prefixes = titlePrefixes.find(([code]) => language.startsWith(code))?.[1] ?? []
-  const found = prefixes.find(([from]) => title.startsWith(from))
-  return found ? found[1] + title.slice(found[0].length) : title
-}
+export const localizeApprovalTitlePrefix = <T>(title: T): T | string =>
+  typeof title === 'string' ? serverText(title) : title
 
 export function normalizeNotificationParams(key: unknown, params: unknown): Params {
   const given = parsed(params)

@@ -5,7 +5,8 @@ import { asText } from '@/utils/text/as-text'
 import { getHierarchyGroups, getWorkOrder } from '@/utils/api'
 import { storedUser } from '@/utils/session/current-user'
 import { translate } from '@/utils/i18n'
-import { localizedEquipmentName, localizedEquipmentType } from './localized-record'
+import { isRecord } from '@/utils/server/replies'
+import { localizedEquipmentName, localizedEquipmentType, pickLocalizedText } from './localized-record'
 
 /** A work order or a group, as a list row or a drawer holds it. */
 export type OrderRecord = WorkOrder | HierarchyGroup
@@ -151,10 +152,16 @@ const equipmentOf = (order?: WorkOrder): string =>
 export const drawerGroupEquipment = (group: HierarchyGroup): string =>
   childrenOf(group).map(equipmentOf).find(Boolean) ?? ''
 
-/** What a group's card calls its equipment: the root, else the first order's. Only an order names it in each language. */
+/** The root's name in the user's language, also when its own order isn't listed. */
+function rootName(group: HierarchyGroup): string {
+  const names = [group, ...childrenOf(group)].map((one) => one.root_equipment_name_i18n).find(isRecord)
+  return pickLocalizedText(names, text(group.root_equipment_name))
+}
+
+/** What a group's card calls its equipment: the root, else the first order's. */
 export const groupEquipment = (group: HierarchyGroup): string =>
   localizedEquipmentName(rootChild(group)) ||
-  text(group.root_equipment_name) ||
+  rootName(group) ||
   equipmentOf(rootChild(group)) ||
   drawerGroupEquipment(group)
 

@@ -1,6 +1,7 @@
 import type { ApprovalStep } from '@/types'
 import { translate } from '@/utils/i18n'
 import { cardStep } from '@/vocabulary/approval-status'
+import { serverText } from '@/vocabulary/server-texts'
 import type { Tag } from '@/vocabulary/vocabulary'
 
 export interface StepLine {
@@ -16,7 +17,7 @@ export interface StepLine {
 /** The steps on the cards of the task center. */
 export function describeCardStep(step: ApprovalStep): StepLine {
   return {
-    name: step.step_name || translate('approval.stepN', { n: step.step_number }),
+    name: serverText(step.step_name) || translate('approval.stepN', { n: step.step_number }),
     person: step.approver_name || translate('approval.toBeAssigned'),
     tag: cardStep.tag(step.status),
   }

@@ -7,6 +7,7 @@ import { translate } from '@/utils/i18n'
 import { readableText } from '@/utils/text/readable-text'
 import { firstText } from '@/utils/server/replies'
 import { isOwnServer, resolveFileUrl } from '@/utils/session/server-address'
+import { serverText } from '@/vocabulary/server-texts'
 
 /** Something that can be opened. */
 export interface Source {
@@ -55,7 +56,7 @@ export function readDocument(item: SopItem): SopDocument {
   return {
     isPdf,
     title: firstText(item, titleFields) || '-',
-    subtitle: firstText(item, ['source_subtitle', 'knowledge_category']),
+    subtitle: serverText(firstText(item, ['source_subtitle', 'knowledge_category'])),
     content: readableText(texts.filter(Boolean).join('\n')),
     mandatory: Boolean(item.is_mandatory),
     source: {

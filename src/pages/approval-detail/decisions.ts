@@ -27,6 +27,7 @@ import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { firstText } from '@/utils/server/replies'
 import { formatTime } from '@/utils/text/format'
 import { approvalStatus } from '@/vocabulary/approval-status'
+import { serverText } from '@/vocabulary/server-texts'
 import { settleNotices } from './notices'
 import type { ShownRecord } from './record'
 import { footOf, type Foot } from './rights'
@@ -104,7 +105,7 @@ export function useDecisions(page: Page, shown: ShownRecord) {
 
   /** Whoever has left the screen hears which request it is about. */
   const tell = (text: string, options = {}) => {
-    const title = page.isTop() ? '' : shown.record.value?.business_title
+    const title = page.isTop() ? '' : serverText(shown.record.value?.business_title)
     toast(title ? labelled(title, text) : text, options)
   }
 
@@ -262,7 +263,7 @@ export function useDecisions(page: Page, shown: ShownRecord) {
         const level = Number(node_level) || 0
         const hint =
           level > 0 ? t('approval.returnTargetNode', { level }) : t('approval.returnTargetSubmitter')
-        return { value, label: label || hint, level, hint }
+        return { value, label: serverText(label) || hint, level, hint }
       })
       // Whoever had closed the question goes on where they were.
       if (!targets.value.some(({ value }) => value === target.value)) target.value = targets.value[0]!.value

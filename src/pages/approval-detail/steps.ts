@@ -3,9 +3,10 @@ import type { ApprovalStep } from '@/types'
 import { translate as t } from '@/utils/i18n'
 import { formatTime } from '@/utils/text/format'
 import { recordStep } from '@/vocabulary/approval-status'
+import { serverText } from '@/vocabulary/server-texts'
 
 export const describeStep = (step: ApprovalStep): StepLine => ({
-  name: step.step_name || t('workorderDetail.stepN', { n: step.step_number }),
+  name: serverText(step.step_name) || t('workorderDetail.stepN', { n: step.step_number }),
   person: step.approver_name || step.approver_id || '-',
   // While it waits, its tag says so.
   time: step.approved_at ? formatTime(step.approved_at, 'minute') : '',

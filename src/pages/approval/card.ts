@@ -4,6 +4,7 @@ import { labelled, translate } from '@/utils/i18n'
 import { formatTime } from '@/utils/text/format'
 import { listApproval } from '@/vocabulary/approval-status'
 import { businessType } from '@/vocabulary/business-types'
+import { serverText } from '@/vocabulary/server-texts'
 import type { Tag } from '@/vocabulary/vocabulary'
 import type { Tab } from './lists'
 
@@ -36,7 +37,7 @@ const applicant = (row: ApprovalRecord): [string, string] => [
 ]
 
 export function cardOf(tab: Tab, row: ApprovalRecord): CardData {
-  const title = row.business_title || row.business_id || ''
+  const title = serverText(row.business_title) || row.business_id || ''
   const type = businessType.tag(row.business_type)
   const kind: Tag = { text: type.text || '-', tone: 'brand' }
   switch (tab) {

@@ -12,6 +12,7 @@ import { readList } from '@/utils/server/replies'
 import { asText } from '@/utils/text/as-text'
 import { formatTime } from '@/utils/text/format'
 import { groupInOrder } from '@/utils/text/group-in-order'
+import { serverText } from '@/vocabulary/server-texts'
 import { shiftCategory, shiftCertificate, shiftStatus } from '@/vocabulary/workforce'
 import { firstDate, writtenDate } from './days'
 
@@ -45,7 +46,8 @@ export const shiftDate = (shift: ShiftSchedule): string =>
     shift.createdAt,
   ])
 
-export const shiftName = (shift: ShiftSchedule): string => shift.template_name || t('unnamedShift')
+export const shiftName = (shift: ShiftSchedule): string =>
+  serverText(shift.template_name) || t('unnamedShift')
 
 export function shiftColour({ status, template_color, template_category }: ShiftSchedule): string {
   if (status === 'leave' || status === 'swapped') return `var(--tone-${shiftStatus.named(status).tone})`
