@@ -5,6 +5,7 @@ import { chooseSource } from '@/composables/asking/choose-source'
 import { confirm } from '@/composables/asking/confirm'
 import { useExclusiveOpen } from '@/composables/screen/exclusive-open'
 import { newScreen, stack, tell } from '@/platform/pages'
+import { hideToast, shownToast } from '@/platform/toast'
 import { setLocale } from '@/utils/i18n'
 import ConfirmHost from './ConfirmHost.vue'
 import SelectField from './SelectField.vue'
@@ -42,9 +43,13 @@ it('keeps a question open while its action runs, and after it failed', async () 
   button('Yes').click()
   await nextTick()
   press('Escape')
-  inBody('.mask')!.click()
+  expect(shownToast.value?.text).toBe('提交中...')
+  hideToast()
+  button('取消').click()
   await nextTick()
   expect(dialog()).not.toBeNull()
+  // It can't be closed, but no tap is dead.
+  expect(shownToast.value?.text).toBe('提交中...')
 
   finish(false)
   await vi.waitFor(() => expect(inBody('[aria-busy]')).toBeNull())
