@@ -3,7 +3,8 @@ import * as store from '@/platform/store'
 import type { Tenant } from '@/types'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { MobileTenant } from '@/utils/mobile-tenant'
-import { requestSession, type Credentials, type SignInReply } from './requests'
+import type { Credentials } from '@/utils/session/credentials'
+import { requestSession, type SignInReply } from './requests'
 
 export interface SignIn extends Credentials {
   tenant: Tenant

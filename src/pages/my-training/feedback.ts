@@ -5,7 +5,7 @@ import { toast } from '@/platform/toast'
 import type { TrainingRecord } from '@/records/training'
 import { apiRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'
-import { failureText } from '@/utils/server/failure'
+import { failureText, statusOf } from '@/utils/server/failure'
 import { resolveTrainingLocale, t } from './texts'
 
 type Difficulty = 'easy' | 'moderate' | 'hard'
@@ -57,7 +57,12 @@ export function useFeedback() {
           toast(t('feedback.thankyou'), { icon: 'success' })
           closeFeedback()
         } catch (error) {
-          toast(failureText(error, { server: true, fallback: translate('common.loadFailed') })!)
+          // Nobody can ask the server for it: whoever sends it again knows that it may be there twice.
+          const isUnsure = statusOf(error) === undefined
+          const fallback = translate('common.loadFailed')
+          toast(isUnsure ? t('feedback.unsure') : failureText(error, { server: true, fallback })!, {
+            duration: isUnsure ? 4000 : undefined,
+          })
         }
       }),
   }

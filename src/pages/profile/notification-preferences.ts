@@ -2,6 +2,7 @@
 import { ref } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useLatest } from '@/composables/reading/latest'
+import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
 import { apiRequest } from '@/utils/api'
 import { translate as t } from '@/utils/i18n'
@@ -45,12 +46,28 @@ export const normalizeNotificationPrefs = (
   quiet_hours_end: reply.quiet_hours_end ?? null,
 })
 
+async function readPreferences(): Promise<Partial<NotificationPreferences>> {
+  const reply = await apiRequest<Partial<NotificationPreferences>>(address)
+  if (typeof reply !== 'object' || reply === null) throw new TypeError('no preferences')
+  return reply
+}
+
+/** In one order, whatever the server has made of it. */
+const written = ({ channels, categories, quiet_hours_start, quiet_hours_end }: NotificationPreferences) =>
+  JSON.stringify([
+    Object.entries(channels).toSorted(),
+    Object.entries(categories).toSorted(),
+    quiet_hours_start,
+    quiet_hours_end,
+  ])
+
 export function usePreferences() {
   const notifPrefs = ref(normalizeNotificationPrefs({}))
   const isOpen = ref(false)
   const loads = useBusy()
   const saves = useBusy()
   const latest = useLatest()
+  const write = useSureWrite<unknown>()
   const log = (text: string, error: unknown) =>
     writeLog('warn', 'pages/profile/profile', `[Profile] ${text}`, error)
 
@@ -65,8 +82,7 @@ export function usePreferences() {
       loads.run(async () => {
         const isCurrent = latest.start()
         try {
-          const reply = await apiRequest<Partial<NotificationPreferences>>(address)
-          if (typeof reply !== 'object' || reply === null) throw new TypeError('no preferences')
+          const reply = await readPreferences()
           if (!isCurrent()) return
           notifPrefs.value = normalizeNotificationPrefs(reply)
           isOpen.value = true
@@ -79,7 +95,13 @@ export function usePreferences() {
     saveNotificationSettings: () =>
       saves.run(async () => {
         try {
-          await apiRequest(address, { method: 'PUT', data: notifPrefs.value })
+          const data = notifPrefs.value
+          await write(
+            'preferences',
+            () => apiRequest(address, { method: 'PUT', data }),
+            async () =>
+              written(normalizeNotificationPrefs(await readPreferences())) === written(data) || undefined,
+          )
           isOpen.value = false
           toast(t('notification.saveSuccess'), { icon: 'success' })
         } catch (error) {

@@ -1,9 +1,11 @@
 import { reactive, ref } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
+import { useSureWrite } from '@/composables/writing/sure-write'
 import { failureText, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
+import { requestVerification } from '@/utils/session/credentials'
 import { showSizedToast } from '@/utils/text/sized-toast'
 
 const empty = { oldPassword: '', newPassword: '', confirmPassword: '' }
@@ -17,11 +19,18 @@ export function mistakeIn({ oldPassword, newPassword, confirmPassword }: typeof 
   return newPassword === confirmPassword ? '' : 'profile.passwordMismatch'
 }
 
+/** Whether the new one holds by now: who is told that it failed would stand before the next sign-in with the old one. */
+async function isChanged(password: string): Promise<true | undefined> {
+  const { username } = MobileAuth.getUser() ?? {}
+  return username && (await requestVerification({ username, password })) ? true : undefined
+}
+
 export function usePasswordChange() {
   const entered = reactive({ ...empty })
   const isOpen = ref(false)
   const error = ref('')
   const { busy, run } = useBusy()
+  const write = useSureWrite<unknown>()
 
   /** No password stays behind, neither when it opens nor when it closes. */
   function show(open: boolean): void {
@@ -43,8 +52,12 @@ export function usePasswordChange() {
         error.value = mistake && t(mistake)
         if (mistake) return
         try {
-          const data = { old_password: entered.oldPassword, new_password: entered.newPassword }
-          await MobileAuth.post('/api/v1/users/change-password', data)
+          const { oldPassword: old_password, newPassword: new_password } = entered
+          await write(
+            'password',
+            () => MobileAuth.post('/api/v1/users/change-password', { old_password, new_password }),
+            () => isChanged(new_password),
+          )
           showSizedToast({ title: t('profile.passwordChangeSuccess'), icon: 'success' })
           show(false)
         } catch (failure) {

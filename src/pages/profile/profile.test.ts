@@ -1,5 +1,6 @@
 import { effectScope } from 'vue'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { failure } from '@/platform/failures'
 import * as store from '@/platform/store'
 import { shownToast } from '@/platform/toast'
 import type { OfflineRequest } from '@/types'
@@ -112,6 +113,20 @@ describe('the password', () => {
     ['old', '123456', '123456', ''],
   ])('"%s" to "%s", again "%s"', (oldPassword, newPassword, confirmPassword, mistake) => {
     expect(mistakeIn({ oldPassword, newPassword, confirmPassword })).toBe(mistake)
+  })
+
+  it.each([
+    [200, ['', false]],
+    [401, ['请求超时，请稍后重试', true]],
+  ])('holds although no answer came, when it opens the account (%i)', async (status, told) => {
+    store.set('kalvio_user', JSON.stringify({ user_id: 'U-1', username: 'li' }))
+    request.mockRejectedValueOnce(failure('timeout')).mockResolvedValue(answer({}, status))
+    const password = effectScope().run(usePasswordChange)!
+    password.showChangePassword()
+    Object.assign(password.entered, { oldPassword: 'old', newPassword: 'secret', confirmPassword: 'secret' })
+    await password.handleChangePassword()
+    expect([password.error.value, password.isOpen.value]).toEqual(told)
+    expect(request.mock.lastCall![0]).toMatchObject({ body: '{"username":"li","password":"secret"}' })
   })
 
   it('never reaches the log, though the server sends it back', async () => {
