@@ -153,8 +153,8 @@ export interface Stored extends Record<RefreshMarker, number> {
   kalvio_update_last_prompt_ts: number
   kalvio_update_last_prompt_ver: number
   kalvio_update_skipped_version: number
-  /** The way out for a draft that the database refused. */
-  [perOrder: `inspection_draft_${string}`]: Json<Record<string, unknown>>
+  /** The way out for drafts that the database refused or had no time for, one for each user. */
+  [perOrder: `inspection_draft_${string}`]: Json<Record<string, unknown>[]>
   [perUser: `kalvio_approval_notice_suppression:${string}`]: ApprovalNoticeSuppression
   [perUser: `kalvio_approval_notice_dismissed:${string}`]: ApprovalNoticeSuppression[]
   [perUser: `kalvio_dismissed_notification_ids:${string}`]: { id: string; expiresAt: number }[]

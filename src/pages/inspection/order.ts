@@ -14,6 +14,7 @@ import { enforceCompletionState } from './checklist/completeness'
 import { answerOf, itemKeys, type ChecklistItem } from './checklist/item'
 import {
   changeDraft,
+  changeSpareCopy,
   forgetOrder,
   loadDraft,
   newSavedAt,
@@ -72,6 +73,8 @@ export interface Inspection {
   renew(): Promise<void>
   /** Brings onto the phone what was entered, now. False when the phone refused, which `notSaved` hears. */
   save(): Promise<boolean>
+  /** The page may end now, which lets no database finish: what isn't stored yet is put aside at once. */
+  putAside(): void
   /** Something beside the items has changed and is to be saved. */
   touch(): void
   /** Sends the pictures that still lie on this phone. Nothing waits for it, and none goes twice. */
@@ -121,6 +124,7 @@ export function createInspection(
     void known.set(toRaw(item), { answer: answerOf(item), auto: item._auto === true })
   /** Not on the phone yet, and not on the server. */
   let isTouched = false
+  let isWriting = false
   let isUnsent = false
   let markedAt = 0
 
@@ -232,6 +236,7 @@ export function createInspection(
     signAll()
     isTouched = false
     isUnsent = true
+    isWriting = true
     try {
       const stored = await changeDraft(id, owner, (latest) => {
         meet(latest)
@@ -243,6 +248,8 @@ export function createInspection(
     } catch (error) {
       isTouched = true
       throw error
+    } finally {
+      isWriting = false
     }
   }
 
@@ -269,6 +276,18 @@ export function createInspection(
       notSaved(inspection, error)
       return false
     }
+  }
+
+  function putAside(): void {
+    if (!isOpen()) return
+    signAll()
+    if (!isTouched && !isWriting) return
+    // A page that lives on stores it as usual, and that removes the copy.
+    isTouched = true
+    changeSpareCopy(id, owner, (copy) => {
+      meet(copy)
+      return present()
+    })
   }
 
   const saveSoon = () => {
@@ -364,6 +383,7 @@ export function createInspection(
       return () => void listeners.delete(changed)
     },
     save,
+    putAside,
     touch,
     merge,
 

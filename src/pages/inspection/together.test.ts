@@ -97,6 +97,11 @@ it('loses no answer between two phones and two tabs, and puts "all normal" over 
         await tab.close()
         tabs[index] = await open(tab.owner.userId)
       },
+      /** The page ends, and has no time to store anything as usual. */
+      async end(tab, index) {
+        tab.putAside()
+        tabs[index] = await open(tab.owner.userId)
+      },
     }
     for (let step = 0; step < 30; step++) {
       const name = pick(Object.keys(deeds))
@@ -105,7 +110,7 @@ it('loses no answer between two phones and two tabs, and puts "all normal" over 
       // oxlint-disable-next-line no-await-in-loop
       const done = deeds[name]!(tabs[index]!, index)
       // oxlint-disable-next-line no-await-in-loop
-      await (Math.random() < 0.7 || name === 'restart' ? done : nextTick())
+      await (Math.random() < 0.7 || ['restart', 'end'].includes(name) ? done : nextTick())
     }
     cellar.clear()
     for (const [index, tab] of tabs.entries()) {

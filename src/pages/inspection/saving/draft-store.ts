@@ -4,13 +4,12 @@
  */
 import * as store from '@/platform/store'
 import type { Owner, WorkOrder } from '@/types'
-import { readTime } from '@/utils/text/format'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { enforceCompletionState } from '../checklist/completeness'
 import type { ChecklistItem } from '../checklist/item'
 import { clearNaFromCurrentChecklist } from '../checklist/not-reached'
 import { log } from '../log'
-import { lacksAnswers } from './merge'
+import { lacksAnswers, mergeDraft } from './merge'
 import type { DraftItem } from './reading'
 
 export interface InspectionDraft {
@@ -56,19 +55,44 @@ function readable(draft: InspectionDraft): InspectionDraft {
   return draft
 }
 
-const timeOf = (draft: InspectionDraft) => readTime(draft.savedAt)?.getTime() ?? 0
+type SpareCopy = InspectionDraft & Owner
 
-/** The copy that stands in for the database when that has refused a draft. */
-function spareCopy(orderId: string, owner: Owner): InspectionDraft | null {
+const isOf =
+  ({ userId, tenantId }: Owner) =>
+  (copy: SpareCopy) =>
+    copy.userId === userId && copy.tenantId === tenantId
+
+/** They stand in for the database when that has refused a draft, or had no time for it: one for each user. */
+function spareCopies(orderId: string): SpareCopy[] {
   const stored: unknown = store.get(keyOf(orderId))
   try {
-    const copy = (typeof stored === 'string' ? JSON.parse(stored) : stored) as
-      | (InspectionDraft & Owner)
-      | undefined
-    return copy?.userId === owner.userId && copy.tenantId === owner.tenantId ? readable(copy) : null
+    return [typeof stored === 'string' ? JSON.parse(stored) : (stored ?? [])].flat()
   } catch {
-    return null
+    return []
   }
+}
+
+function spareCopy(orderId: string, owner: Owner): InspectionDraft | null {
+  const copy = spareCopies(orderId).find(isOf(owner))
+  return copy ? readable(copy) : null
+}
+
+/** False when there is no room for it. */
+function setSpareCopy(orderId: string, owner: Owner, draft: InspectionDraft | null): boolean {
+  const others = spareCopies(orderId).filter((copy) => !isOf(owner)(copy))
+  const copies = draft ? [...others, { ...draft, ...owner }] : others
+  if (copies.length) return store.set(keyOf(orderId), JSON.stringify(copies))
+  store.remove(keyOf(orderId))
+  return true
+}
+
+/** Tabs may have written one each: they meet item by item. */
+function joined(kept: InspectionDraft, copy: InspectionDraft): InspectionDraft {
+  const checklist = structuredClone(kept.checklist) as ChecklistItem[]
+  const { left } = mergeDraft(checklist, copy)
+  const { na, naAt } = (copy.naAt ?? 0) > (kept.naAt ?? 0) ? copy : kept
+  const passed = { ...kept.passed, ...copy.passed }
+  return { ...kept, checklist: [...checklist, ...left], na, naAt, passed, savedAt: newSavedAt() }
 }
 
 export async function loadDraft(orderId: string, owner: Owner): Promise<StoredDraft | null> {
@@ -79,8 +103,18 @@ export async function loadDraft(orderId: string, owner: Owner): Promise<StoredDr
       return null
     },
   )
-  if (copy && (!kept || timeOf(copy) >= timeOf(kept.data))) return { draft: copy, synced: false }
+  if (copy) return { draft: kept ? joined(readable(kept.data), copy) : copy, synced: false }
   return kept && { draft: readable(kept.data), synced: kept.syncedToServer, timestamp: kept.timestamp }
+}
+
+/** Changes the copy at once. Null when there is no room for it. */
+export function changeSpareCopy(
+  orderId: string,
+  owner: Owner,
+  edit: (copy: InspectionDraft | undefined) => InspectionDraft,
+): InspectionDraft | null {
+  const draft = edit(spareCopy(orderId, owner) ?? undefined)
+  return setSpareCopy(orderId, owner, draft) ? draft : null
 }
 
 /**
@@ -98,16 +132,16 @@ export async function changeDraft(
       'inspection',
       idOf(orderId),
       (stored) =>
-        edit(copy && (!stored || timeOf(copy) >= timeOf(stored)) ? copy : stored && readable(stored)),
+        edit(copy && stored ? joined(readable(stored), copy) : (copy ?? (stored && readable(stored)))),
       owner,
     )
-    if (copy) store.remove(keyOf(orderId))
+    // Another tab may have written a newer one meanwhile.
+    if (copy && spareCopy(orderId, owner)?.savedAt === copy.savedAt) setSpareCopy(orderId, owner, null)
     return { draft: data, synced: false, timestamp }
   } catch (error) {
     log('draft refused by the database:', orderId, error)
-    const isOthers = store.get(keyOf(orderId)) !== undefined && !copy
-    const draft = edit(copy ?? undefined)
-    if (isOthers || !store.set(keyOf(orderId), JSON.stringify({ ...draft, ...owner }))) throw error
+    const draft = changeSpareCopy(orderId, owner, edit)
+    if (!draft) throw error
     return { draft, synced: false }
   }
 }
@@ -126,7 +160,7 @@ export async function noteSent(
 }
 
 export async function removeDraft(orderId: string, owner: Owner): Promise<void> {
-  if (spareCopy(orderId, owner)) store.remove(keyOf(orderId))
+  if (spareCopy(orderId, owner)) setSpareCopy(orderId, owner, null)
   await OfflineStorage.deleteDraft(idOf(orderId), owner)
 }
 
