@@ -167,3 +167,14 @@ it('brings the latest answer of a person to the server and to every phone, once 
   }
   expect(wrong).toEqual([])
 }, 300_000)
+
+it('sends an answer at the next pause: a colleague may submit the order any moment', async () => {
+  Object.assign(server, { draft: '{}', random: dice(1), isQuiet: true })
+  const phone = await startPhone('A')
+  phone.open('PHONES-SOON')
+  await pass(wait(10_000))
+  phone.items()[0]!.result_value = '漏油'
+  await pass(wait(8000))
+  expect(server.draft).toContain('漏油')
+  phone.leave()
+})

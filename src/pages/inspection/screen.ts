@@ -3,6 +3,7 @@
  * orders of its group, and saving. Each concern is a module of its own that is handed this and nothing else.
  */
 import { computed, onScopeDispose, shallowRef, type ComputedRef, type ShallowRef } from 'vue'
+import { usePause } from '@/composables/reading/pause'
 import { useTimer } from '@/composables/screen/timers'
 import { usePage } from '@/platform/pages'
 import { system } from '@/platform/system'
@@ -100,6 +101,7 @@ export function useInspectionCore(): InspectionCore {
     const inspection = enterInspection(id, owner)
     opened.set(id, inspection)
     page.onUnload(inspection.listen(group.follow))
+    page.onUnload(inspection.listen(({ unsent }) => unsent && pause.begin()))
     return inspection
   }
 
@@ -234,7 +236,10 @@ export function useInspectionCore(): InspectionCore {
   }
 
   // In the background the phone may close the app without another word.
-  page.onHide(() => void keep())
+  page.onHide(() => {
+    for (const inspection of opened.values()) inspection.putAside()
+    void keep()
+  })
   page.onUnload(() => {
     if (current.value) leave(current.value)
     for (const inspection of opened.values()) void leaveInspection(inspection)
@@ -269,6 +274,8 @@ export function useInspectionCore(): InspectionCore {
     isCatchingUp = false
   }
   useTimer().every(30_000, () => void keepUp())
+  /** A colleague may submit the order the next moment. */
+  const pause = usePause(keepUp, 2000)
   onScopeDispose(system.onNetwork((online) => online && void catchUp()))
   page.onShow(async () => {
     // Another tab may have gone on meanwhile.
