@@ -18,6 +18,7 @@ describe('keys by business type', () => {
     [{ business_type: 'dispatch_accepted', business_id: 'BD-7' }, 'dispatch.batchAccepted'],
     [{ business_type: 'dispatch_created', title: '组合派单：三号吊' }, 'dispatch.batchCreated'],
     [{ business_type: 'work_order_assign' }, 'workOrder.assigned'],
+    [{ business_type: 'approval_cancelled' }, 'approval.cancelled'],
   ])('%o', (notification, stem) => {
     const keys = deriveNotificationKeys(notification)
     expect([keys.title_key, keys.body_key]).toEqual([

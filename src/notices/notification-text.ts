@@ -39,7 +39,7 @@ const groupCount = (value: unknown) =>
 
 const operatorPhrase = new RegExp(
   '^(.*?)(?:' +
-    '\\s+(?:提交了审批申请|已审批通过|拒绝了您的审批申请|退回了您的审批申请|重新提交了审批申请)' +
+    '\\s+(?:提交了审批申请|已审批通过|拒绝了您的审批申请|退回了您的审批申请|重新提交了审批申请|撤回了审批申请)' +
     '| (?:submitted an approval request|has approved|rejected your approval request|returned your approval request' +
     '|resubmitted the approval request|が承認申請を提出しました|が承認しました|が承認申請を却下しました' +
     '|が承認申請を差し戻しました|が承認申請を再提出しました))',
@@ -147,6 +147,7 @@ const approvalStems: Record<string, string> = {
   approval_approved: 'approved',
   approval_rejected: 'rejected',
   approval_resubmitted: 'resubmitted',
+  approval_cancelled: 'cancelled',
 }
 const assigned = ['work_order_assign', 'work_order_assigned']
 const batchAssigned = ['work_order_batch_assign', 'work_order_batch_assigned']

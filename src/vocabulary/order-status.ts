@@ -115,6 +115,7 @@ export const calendarStatus = vocabulary(
       sent: ['in_progress', 'inprogress', 'in progress'],
     },
     completed: { key: 'tasks.statusCompleted', tone: 'success' },
+    rated: { key: 'tasks.statusRated', tone: 'cyan' },
     cancelled: { key: 'tasks.statusCancelled', tone: 'neutral' },
   },
   { form: loose, other: hyphens },
