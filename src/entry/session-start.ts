@@ -24,7 +24,7 @@ export async function enterHome(): Promise<boolean> {
   } catch (error) {
     // Overtaken: another screen opens instead.
     if (isFailure(error, 'cancelled')) return true
-    writeLog('error', 'utils/session-start', '[Auth] home did not open:', error)
+    writeLog('error', 'entry/session-start', '[Auth] home did not open:', error)
     return false
   }
 }

@@ -79,7 +79,7 @@ export function confirm(options: ConfirmOptions): Promise<string | false> {
       if (!options.run) return close(given)
       acting.value = true
       const done = await options.run(given).catch((error: unknown) => {
-        writeLog('warn', 'composables/confirm', '[Confirm] the action failed:', error)
+        writeLog('warn', 'composables/asking/confirm', '[Confirm] the action failed:', error)
         return false
       })
       if (over) return

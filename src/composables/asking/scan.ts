@@ -90,7 +90,7 @@ async function read(
     if (text.trim()) return text.trim()
     if (texts.empty) toast(texts.empty)
   } catch (error) {
-    writeLog('warn', 'composables/scan', '[Scan] failed:', error)
+    writeLog('warn', 'composables/asking/scan', '[Scan] failed:', error)
     // Trying again wouldn't help: these say what does.
     toast(isFailure(error, 'denied', 'unsupported') ? error.message : texts.failed)
   }
@@ -122,7 +122,7 @@ export async function parseLabel(text: string): Promise<Label> {
       ...(Number.isFinite(price) && { price }),
     }
   } catch (error) {
-    writeLog('warn', 'composables/scan', '[Scan] label not parsed:', error)
+    writeLog('warn', 'composables/asking/scan', '[Scan] label not parsed:', error)
     return unread
   }
 }

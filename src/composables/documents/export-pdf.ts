@@ -34,7 +34,7 @@ export function usePdfExport(isWanted: () => boolean) {
       if (!isWanted()) return
       await push('pdf-preview', { filePath: file, title })
     } catch (error) {
-      writeLog('error', 'composables/export-pdf', '[Export] 导出报告失败:', error)
+      writeLog('error', 'composables/documents/export-pdf', '[Export] 导出报告失败:', error)
       if (!isWanted()) return
       const { other, ...status } = Object.fromEntries(
         Object.entries(texts).map(([code, key]) => [code, translate(key)]),

@@ -59,7 +59,7 @@ export async function openFile(
     return true
   } catch (error) {
     if (waiting.signal.aborted) return false
-    writeLog('error', 'composables/open-file', '[File] not opened:', error)
+    writeLog('error', 'composables/documents/open-file', '[File] not opened:', error)
     const status = error instanceof RequestError ? error.status : undefined
     const own = file ? texts.cannotOpen : status === undefined ? texts.noReply : texts.status?.[status]
     toast(own ?? texts.failed)

@@ -95,7 +95,7 @@ export function useSop(): Sop {
     try {
       loaded = await load()
     } catch (error) {
-      writeLog('error', 'composables/sop', '[SOP] not loaded:', error)
+      writeLog('error', 'composables/documents/sop', '[SOP] not loaded:', error)
       loaded = { error: failed(error) }
     }
     const retry = () => void open(title, batchMode, load, failed)
@@ -136,7 +136,7 @@ async function completed(order: WorkOrder, use: (order: WorkOrder) => void): Pro
     use(full)
     return full
   } catch (error) {
-    writeLog('warn', 'composables/sop', '[SOP] order not completed:', error)
+    writeLog('warn', 'composables/documents/sop', '[SOP] order not completed:', error)
     return order
   }
 }
@@ -173,7 +173,7 @@ async function findDocuments({ equipment_id, type }: WorkOrder): Promise<Found> 
 /** An order whose documents can't be read says so beside the others. */
 async function blockOf(order: WorkOrder): Promise<{ block: SopBlock; older?: Older }> {
   const found = await findDocuments(order).catch((error: unknown) => {
-    writeLog('warn', 'composables/sop', '[SOP] not loaded:', order.work_order_id, error)
+    writeLog('warn', 'composables/documents/sop', '[SOP] not loaded:', order.work_order_id, error)
     return null
   })
   const block = {

@@ -93,7 +93,7 @@ export function useEquipmentDeletion(options: EquipmentDeletionOptions): Equipme
         () => getEquipment(id).then(() => undefined, goneAlready),
       )
     } catch (error) {
-      writeLog('warn', 'composables/delete-equipment', '[Equipment] not deleted:', error)
+      writeLog('warn', 'composables/equipment/delete-equipment', '[Equipment] not deleted:', error)
       const status = statusOf(error)
       if (status === 403) return () => toast(translate(texts.noPermission))
       if (status !== 409) return () => tell(failureText(error, { server: true, fallback: texts.failed })!)

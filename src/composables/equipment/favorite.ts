@@ -128,7 +128,7 @@ function useSwitch(texts?: FavoriteTexts) {
 }
 
 function tellFailure(error: unknown): void {
-  writeLog('warn', 'composables/favorite', '[Favorite] not changed:', error)
+  writeLog('warn', 'composables/equipment/favorite', '[Favorite] not changed:', error)
   toast(translate('common.loadFailed'))
 }
 

@@ -29,7 +29,7 @@ export async function sendEach<T>(
       await send(left[0]!)
     } catch (error) {
       if (!isLost(error)) throw error
-      writeLog('warn', 'utils/offline-replay', '[OfflineStorage] a file is missing:', error)
+      writeLog('warn', 'utils/offline-storage', '[OfflineStorage] a file is missing:', error)
       missing++
     }
     left.shift()

@@ -1,4 +1,4 @@
-/** Shapes in which lists arrive. `utils/replies` reads them. */
+/** Shapes in which lists arrive. `utils/server/replies` reads them. */
 import type { HierarchyGroup } from '@/types'
 
 export type Params = Record<string, unknown>
