@@ -9,7 +9,7 @@ import { useExclusiveOpen, type ExclusiveOpen } from '@/composables/screen/exclu
 import { useLatest } from '@/composables/reading/latest'
 import { sendOrQueue } from '@/composables/writing/offline-queue'
 import { parseLabel, scanCode } from '@/composables/asking/scan'
-import { useTenantChange } from '@/composables/screen/timers'
+import { useBus } from '@/composables/screen/timers'
 import { useStockList } from '@/composables/materials/spare-parts'
 import { toast, type ToastOptions } from '@/platform/toast'
 import type { MaterialRecord, WorkOrder } from '@/types'
@@ -253,7 +253,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     saved(order)
   }
 
-  useTenantChange(() => reset())
+  useBus('tenant-changed', () => reset())
 
   const form = {
     entry,

@@ -9,7 +9,7 @@ import { getWorkOrderMaterials } from '@/utils/api'
 import { known } from '../reading/known'
 import { useLatest } from '../reading/latest'
 import { pendingRows, strikeArrived } from '../writing/offline-queue'
-import { useTenantChange } from '../screen/timers'
+import { useBus } from '../screen/timers'
 
 export interface BookedMaterials {
   /** In the order of the orders, each with its order's id in `_source_wo_id`; what waits stands behind. */
@@ -50,7 +50,7 @@ export function useBookedMaterials(): BookedMaterials {
     if (isCurrent()) waiting.value = found
   }
 
-  useTenantChange(() => (orderIds.value = waiting.value = []))
+  useBus('tenant-changed', () => (orderIds.value = waiting.value = []))
 
   const state = {
     rows: computed(() => [

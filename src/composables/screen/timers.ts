@@ -37,11 +37,3 @@ export function useTimer(): Timers {
     },
   }
 }
-
-/**
- * Loads a screen's data again for another tenant. Running loads are dropped by `useLatest` and option lists
- * forgotten by `useOptions` on their own; selections are the reload's business.
- */
-export function useTenantChange(reload: () => unknown): void {
-  useBus('tenant-changed', () => void reload())
-}

@@ -1,7 +1,7 @@
 /** How many dispatches from other tenants wait for an answer. */
 import { readonly, ref } from 'vue'
 import { useLatest } from '@/composables/reading/latest'
-import { useTenantChange } from '@/composables/screen/timers'
+import { useBus } from '@/composables/screen/timers'
 import { getPendingCrossTenantDispatches } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { readList } from '@/utils/server/replies'
@@ -24,7 +24,7 @@ export function useDispatchCount() {
   const count = ref(0)
   const latest = useLatest()
   // Those of another tenant would stand as this one's where nobody can be asked.
-  useTenantChange(() => (count.value = 0))
+  useBus('tenant-changed', () => (count.value = 0))
   return {
     count: readonly(count),
     async load(): Promise<void> {

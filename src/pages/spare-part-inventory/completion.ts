@@ -2,7 +2,7 @@
 import { computed, proxyRefs, shallowRef } from 'vue'
 import type { Count } from '@/components/count-screen/count'
 import { useBusy } from '@/composables/screen/busy'
-import { useTenantChange } from '@/composables/screen/timers'
+import { useBus } from '@/composables/screen/timers'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
 import { completeCount, getOpenCounts } from '@/utils/api'
@@ -48,7 +48,7 @@ export function useCompletion(count: Count<PartLine>) {
   const write = useSureWrite<boolean>()
 
   const close = () => void (opened.value = null)
-  useTenantChange(close)
+  useBus('tenant-changed', close)
 
   /** Others may be counting, too: the stock changes by what was announced, or not at all. */
   async function isAsAnnounced(taskId: string, preview: Preview): Promise<boolean> {
