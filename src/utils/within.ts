@@ -17,3 +17,9 @@ export async function within<T>(
     clearTimeout(timer)
   }
 }
+
+/**
+ * What a form only looks up on the side, such as what a colleague has changed meanwhile: undefined when nobody tells it
+ * in 5 s. Nobody stands longer in front of it.
+ */
+export const soon = <T>(work: Promise<T>): Promise<T | undefined> => within(5000, work).catch(() => undefined)

@@ -13,7 +13,7 @@ import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
-import { within } from '@/utils/within'
+import { soon } from '@/utils/within'
 import type { closeReason } from '@/vocabulary/order-forms'
 
 export interface CloseEntry {
@@ -21,9 +21,6 @@ export interface CloseEntry {
   remark: string
   photos: LocalFile[]
 }
-
-/** Nobody stands longer in front of a look at what has become of the record. */
-const patience = 5000
 
 export const mostPhotos = 5
 export const emptyClose = (): CloseEntry => ({ reason: null, remark: '', photos: [] })
@@ -123,7 +120,7 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
       text = closing.done(result as R)
     } catch (error) {
       writeLog('error', 'components/close-form', '[Close] 关闭失败:', closing.id, error)
-      if (isRefusal(statusOf(error)) && (await within(patience, closing.closed()).catch(() => undefined))) {
+      if (isRefusal(statusOf(error)) && (await soon(closing.closed()))) {
         const isDone = await addToClosed(closing.orders, given)
         if (isDone) void draft.drop()
         return isDone

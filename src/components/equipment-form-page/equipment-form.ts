@@ -18,7 +18,7 @@ import { writeLog } from '@/utils/log'
 import { findStructureTemplateId } from '@/utils/text/options'
 import { requirePermission } from '@/utils/permissions'
 import { isRecord, readList } from '@/utils/server/replies'
-import { within } from '@/utils/within'
+import { soon } from '@/utils/within'
 import { useCodeCheck } from './code-check'
 import {
   equipmentImage,
@@ -35,9 +35,6 @@ import { useLists, useTypeLists } from './lists'
 import { usePictures } from './pictures'
 import { emptyForm, formOf, isComponent, writeBody } from './record'
 import { useCreate, useLeaving, type TriedCreate } from './saving'
-
-/** Nobody stands longer in front of a look at what has changed. */
-const patience = 5000
 
 /** Null: the user may not see them. */
 async function fetchFields(): Promise<FormField[] | null> {
@@ -157,7 +154,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
   }
   /** An update replaces the whole record: what a colleague has changed in it meanwhile goes back as it is now. */
   async function updateBody() {
-    const now = await within(patience, getEquipment(id!)).catch(() => undefined)
+    const now = await soon(getEquipment(id!))
     if (!now) return bodyOf()
     const own = changes()
     const all = { ...attributesOf(now), ...own.values }

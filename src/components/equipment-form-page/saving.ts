@@ -13,13 +13,10 @@ import { touch } from '@/utils/navigation/markers'
 import { findArrived } from '@/utils/offline/arrival'
 import { can } from '@/utils/permissions'
 import { readList } from '@/utils/server/replies'
-import { within } from '@/utils/within'
+import { soon } from '@/utils/within'
 import type { EquipmentWriteBody } from './record'
 
 type Body = Partial<EquipmentWriteBody>
-
-/** Nobody waits longer for what the form knows nearly as well. */
-const patience = 5000
 
 /** The equipment that a request without an answer has created after all. */
 async function findCreated(body: Body, attempt: Attempt): Promise<Equipment | undefined> {
@@ -101,7 +98,7 @@ export function useLeaving(page: pages.Page, returnTo: ViewMode) {
       touch('kalvio_equipment_refresh_version')
       toast(t('equipmentForm.createSuccess'), { icon: 'success' })
       const id = String(saved.equipment_id || saved.id || '')
-      const found = id && (await within(patience, getEquipment(id)).catch(() => null))
+      const found = id && (await soon(getEquipment(id)))
       const equipment = { ...saved, ...found }
       const mayGenerate =
         id &&

@@ -10,7 +10,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { switchToMainTab } from '@/utils/main-tab'
 import { putOnce } from '@/utils/navigation/markers'
-import { within } from '@/utils/within'
+import { soon } from '@/utils/within'
 import { childrenOf, firstChild, isGroup, type OrderRecord } from '@/records/orders'
 import { isStartInspection } from '@/vocabulary/inspection-types'
 import { canStartOrder } from '@/vocabulary/order-status'
@@ -34,7 +34,7 @@ async function putInProgress(id: string): Promise<void> {
     await setWorkOrderInProgress(id)
   } catch (error) {
     // It may have arrived all the same, or somebody else was quicker.
-    const now = await within(5000, getWorkOrder(id)).catch(() => null)
+    const now = await soon(getWorkOrder(id))
     if (!now || canStartOrder(now.status)) throw error
   }
 }

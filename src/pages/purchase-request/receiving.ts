@@ -14,7 +14,7 @@ import { path } from '@/utils/server/address'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { readList } from '@/utils/server/replies'
 import { buildOptions } from '@/utils/text/options'
-import { within } from '@/utils/within'
+import { soon } from '@/utils/within'
 import type { ShownRequest } from './detail'
 import {
   findLine,
@@ -35,7 +35,7 @@ const nameFields = ['label', 'full_path', 'location_name', 'name']
 
 /** The server may know the part by another of its codes. */
 async function searchLine(lines: readonly ReceiptLine[], keyword: string) {
-  const parts = await within(5000, getSpareParts({ keyword, size: 5 })).catch(() => null)
+  const parts = await soon(getSpareParts({ keyword, size: 5 }))
   const [found] = readList<Partial<ReceiptLine>>(parts, ['items', 'data', 'history'])
   if (!found) return undefined
   return lines.find(

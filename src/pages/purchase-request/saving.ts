@@ -6,7 +6,7 @@ import { apiRequest, getPurchaseRequest, getPurchaseRequests } from '@/utils/api
 import { findArrived } from '@/utils/offline/arrival'
 import { path } from '@/utils/server/address'
 import { firstText, readRecord } from '@/utils/server/replies'
-import { within } from '@/utils/within'
+import { soon } from '@/utils/within'
 import { isSaved, type Content, type RequestBody } from './form'
 import { readRequests } from './list'
 import { t } from './texts'
@@ -76,7 +76,7 @@ export function useSaving(tried: TriedRequest, keep: () => unknown) {
     /** Asks when a colleague has changed the request since: it is none of the `known` states. */
     async mayReplace(id: string, known: readonly Content[]): Promise<boolean> {
       // It only helps: without an answer, the write itself will tell.
-      const now = await within(5000, read(id)).catch(() => null)
+      const now = await soon(read(id))
       if (!now || known.some((one) => isSaved(now, one))) return true
       return (
         (await confirm({ title: t('changedTitle'), message: t('changedAsk'), ok: t('replace') })) !== false

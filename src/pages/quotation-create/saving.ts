@@ -8,7 +8,7 @@ import { translate } from '@/utils/i18n'
 import { path, query } from '@/utils/server/address'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { readRecord } from '@/utils/server/replies'
-import { within } from '@/utils/within'
+import { soon } from '@/utils/within'
 import { versionOf, type QuotationPayload } from './form'
 
 const address = '/api/v1/quotations'
@@ -83,7 +83,7 @@ export function useSaving(tried: TriedQuotation) {
     const { known = [] } = tried
     const next = versionOf(body)
     // It only helps: without an answer, the write itself will tell.
-    const now = await within(5000, read(id)).catch(() => null)
+    const now = await soon(read(id))
     const version = now ? versionOf(now) : next
     if (
       ![...known, next].includes(version) &&

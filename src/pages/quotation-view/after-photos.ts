@@ -14,7 +14,7 @@ import { updateQuotationItemAfterImages, uploadImage } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { failureText } from '@/utils/server/failure'
 import { readRecord, type Row } from '@/utils/server/replies'
-import { within } from '@/utils/within'
+import { soon } from '@/utils/within'
 import type { ItemGroup } from './groups'
 import { log, readQuotation, type ShownQuotation } from './shown-quotation'
 
@@ -68,7 +68,7 @@ export function useAfterPhotos(shown: ShownQuotation) {
    * nobody can tell.
    */
   async function current(name: string): Promise<ItemGroup | undefined> {
-    const now = await within(5000, readQuotation(id)).catch(() => null)
+    const now = await soon(readQuotation(id))
     if (now) quotation.set(now)
     // Some photos stand only at the work order: a save that doesn't know them yet would drop them.
     const known = sources.value.value?.isWhole ? sources.value.value : await sources.read()

@@ -11,7 +11,7 @@ import { writeLog } from '@/utils/log'
 import { failureText, isGone } from '@/utils/server/failure'
 import { readList, type Row } from '@/utils/server/replies'
 import { flattenTree } from '@/utils/text/options'
-import { within } from '@/utils/within'
+import { soon } from '@/utils/within'
 import { bodyOf, formOf, withChanges, type HandoverForm } from './form'
 import { readHandover, t, type ShiftHandover } from './handovers'
 import { useSaving, type TriedHandover } from './saving'
@@ -27,9 +27,6 @@ const readDepartments = async () =>
     name: ['name', 'title'],
     children: 'children',
   })
-
-/** Nobody stands longer in front of a look at what has changed. */
-const patience = 5000
 
 export function useWriting(saved: () => unknown) {
   const isOpen = ref(false)
@@ -79,7 +76,7 @@ export function useWriting(saved: () => unknown) {
   /** What a colleague has changed in the same draft meanwhile stays. */
   async function changedIn(editing: string): Promise<HandoverForm> {
     const own = { form: form.value, begun: begun.value }
-    const now = await within(patience, readHandover(editing)).catch(() => undefined)
+    const now = await soon(readHandover(editing))
     return now ? withChanges(formOf(now), own) : own.form
   }
 
