@@ -7,6 +7,7 @@ import type { Notification, NotificationTextKeys } from '@/types'
 import { getCurrentLocale, labelled, translate } from '@/utils/i18n'
 import { isRecord } from '@/utils/server/replies'
 import { asText as text } from '@/utils/text/as-text'
+import { readJson } from '@/utils/text/read-json'
 import { serverText } from '@/vocabulary/server-texts'
 
 type Fields = Record<string, unknown>
@@ -72,15 +73,6 @@ const approvalNo = (n: Fields): string =>
 
 const businessId = (n: Fields): string => firstText(n, ['business_id', 'businessId'])
 
-function parsed(value: unknown): unknown {
-  if (typeof value !== 'string') return value
-  try {
-    return JSON.parse(value)
-  } catch {
-    return undefined
-  }
-}
-
 /** A dispatch note as shown: the label in the current language and the note without the server's own label. */
 export function formatDispatchNote(value: unknown): string {
   if (typeof value !== 'string') return ''
@@ -95,7 +87,7 @@ export function formatDispatchNote(value: unknown): string {
 
 function dispatchNote(n: Fields): string {
   const names = ['dispatch_note', 'dispatchNote', 'note', 'remark', 'comment', 'content']
-  const inner = [n.metadata, n.extra, n.payload].map(parsed).find(isRecord) ?? {}
+  const inner = [n.metadata, n.extra, n.payload].map(readJson).find(isRecord) ?? {}
   for (const source of [n, inner]) {
     for (const name of names) {
       const note = formatDispatchNote(source[name])
@@ -176,7 +168,7 @@ export const localizeApprovalTitlePrefix = <T>(title: T): T | string =>
   typeof title === 'string' ? serverText(title) : title
 
 export function normalizeNotificationParams(key: unknown, params: unknown): Params {
-  const given = parsed(params)
+  const given = readJson(params)
   const result: Params = isRecord(given) ? { ...given } : {}
   for (const name of ['title', 'wo_title']) {
     if (result[name]) result[name] = localizeApprovalTitlePrefix(result[name])

@@ -2,18 +2,14 @@
 import * as store from '@/platform/store'
 import type { TopNotice } from '@/types'
 import { isRecord } from '@/utils/server/replies'
+import { readJson } from '@/utils/text/read-json'
 
 const key = 'kalvio_workorders_notice'
 
 /** The waiting notice, or null when there is none or it can't be read. */
 export function storedNotice(): TopNotice | null {
-  const value: unknown = store.get(key)
-  try {
-    const notice: unknown = typeof value === 'string' ? JSON.parse(value) : value
-    return isRecord(notice) ? notice : null
-  } catch {
-    return null
-  }
+  const notice = readJson(store.get(key))
+  return isRecord(notice) ? notice : null
 }
 
 export const forgetStoredNotice = (): void => store.remove(key)

@@ -14,6 +14,7 @@ import { uploadFile } from './server/request'
 import { isSuccess, sendSigned, type SendOptions } from './server/request-send'
 import { buildApiUrl } from './session/server-address'
 import { forgetSession, resolveRequestTenantId, sessionHeaders, storedToken } from './session/session-headers'
+import { readJson } from './text/read-json'
 
 const authTimeout = 8000
 const beatEvery = 120_000
@@ -36,13 +37,8 @@ function setUser(user: User): boolean {
 }
 
 function getPermissions(): string[] {
-  const value: unknown = store.get('kalvio_permissions')
-  try {
-    const list: unknown = typeof value === 'string' ? JSON.parse(value) : value
-    return Array.isArray(list) ? list : []
-  } catch {
-    return []
-  }
+  const list = readJson(store.get('kalvio_permissions'))
+  return Array.isArray(list) ? list : []
 }
 
 const setPermissions = (list?: string[] | null): boolean =>

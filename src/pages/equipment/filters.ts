@@ -7,6 +7,7 @@ import { readViewMode, type ViewMode } from '@/utils/navigation/equipment-screen
 import { putOnce, takeOnce } from '@/utils/navigation/markers'
 import { currentOwner } from '@/utils/session/owner'
 import { firstText } from '@/utils/server/replies'
+import { readJson } from '@/utils/text/read-json'
 
 export interface EquipmentFilters {
   keyword: string
@@ -26,12 +27,8 @@ export const storeScope = (includeComponents: boolean) => store.set(scopeKey, `$
 type Sent = Partial<Record<keyof EquipmentFilters | 'owner', unknown>>
 
 function readObject(sent: unknown): Sent | null {
-  try {
-    const value: unknown = typeof sent === 'string' ? JSON.parse(sent) : sent
-    return typeof value === 'object' ? value : null
-  } catch {
-    return null
-  }
+  const value = readJson(sent)
+  return typeof value === 'object' ? value : null
 }
 
 const owner = () => Object.values(currentOwner()).join(' ')

@@ -1,5 +1,6 @@
 /** What the label of a spare part or of a bin says: a code alone, a JSON object, or KEY:value pairs. */
 import { firstText, isRecord, type Row } from '@/utils/server/replies'
+import { readJson } from '@/utils/text/read-json'
 
 export interface Label {
   raw: string
@@ -38,13 +39,8 @@ const pair = (words: string[]) => new RegExp(`(?:${words.join('|')}):([^|,;]*)`,
 const readPair = (text: string, words: string[]) => pair(words).exec(text)?.[1]?.trim() ?? ''
 
 function membersOf(text: string): Row {
-  if (!/^[{[]/.test(text)) return {}
-  try {
-    const parsed: unknown = JSON.parse(text)
-    return isRecord(parsed) ? parsed : {}
-  } catch {
-    return {}
-  }
+  const label = readJson(text)
+  return isRecord(label) ? label : {}
 }
 
 /** `known` are values that the server has read from the label: they go before its own. */

@@ -3,20 +3,16 @@ import type { HierarchyGroup, OfflineRequest } from '@/types'
 import { childrenOf } from '@/records/orders'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
+import { firstText } from '@/utils/server/replies'
+import { readJson } from '@/utils/text/read-json'
 import { isRateable } from '@/vocabulary/order-status'
 
 const isRating = ({ metadata, url }: OfflineRequest) =>
   metadata.type === 'rating' || /\/api\/v1\/work-orders\/.+\/rate/.test(url)
 
-function starsOf({ body, metadata }: OfflineRequest): number {
-  let sent: unknown
-  try {
-    sent = (JSON.parse(body) as { rating?: unknown } | null)?.rating
-  } catch {
-    // The entry itself may still know.
-  }
-  return Number(sent) || Number(metadata.rating) || 0
-}
+/** Where the body can't be read, the entry itself may still know. */
+const starsOf = ({ body, metadata }: OfflineRequest): number =>
+  Number(firstText(readJson(body), ['rating'])) || Number(metadata.rating) || 0
 
 export async function markQueuedRatings(groups: HierarchyGroup[]): Promise<void> {
   if (!groups.length) return

@@ -2,17 +2,14 @@
 import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
 import type { User } from '@/types'
+import { readJson } from '../text/read-json'
 
 export const storedUser = (): User | null => userIn(store.get('kalvio_user'))
 
 /** The stored value is JSON text; older versions stored the record itself. */
 function userIn(value: unknown): User | null {
-  try {
-    const user: unknown = typeof value === 'string' ? JSON.parse(value) : value
-    return typeof user === 'object' && user !== null ? (user as User) : null
-  } catch {
-    return null
-  }
+  const user = readJson(value)
+  return typeof user === 'object' && user !== null ? (user as User) : null
 }
 
 export const getStoredUserId = (): string | null => userIdIn(store.get('kalvio_user'))
