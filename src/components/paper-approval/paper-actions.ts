@@ -1,5 +1,5 @@
 /** What can be done about a report or a quotation: hand it in, delete it, read it as a file. */
-import { ref } from 'vue'
+import { readonly, ref } from 'vue'
 import { submit } from '@/composables/approvals/actions'
 import { confirm } from '@/composables/asking/confirm'
 import { usePdfExport } from '@/composables/documents/export-pdf'
@@ -29,11 +29,14 @@ export interface PaperActions<T> {
   refused: Record<'submit' | 'delete', Record<number, string>>
   /** Reads again what the screen shows. */
   renew(): Promise<unknown>
+  /** Where the way leads once it is deleted, after so many ms to read that. */
+  leave(): unknown
+  timeToRead: number
   failed(what: string, error: unknown): void
 }
 
 export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
-  const { page, texts, title, read, isInForce, inForce, refused, renew, failed } = options
+  const { page, texts, title, read, isInForce, inForce, refused, renew, leave, timeToRead, failed } = options
   const { type, resource, id } = paper
   const t = (key: string) => translate(`${texts}.${key}`)
   const address = path`/api/v1/${resource}/${id}`
@@ -80,7 +83,8 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
     return work ?? false
   }
 
-  const deleted = useSureWrite<true>()
+  const isDeleted = ref(false)
+  const deletion = useSureWrite<true>()
   const pdf = usePdfExport(page.isTop)
   return {
     ask,
@@ -106,11 +110,12 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
         },
         { refusals: refused.submit, fallback: 'submitFailed' },
       ),
-    remove: () =>
-      ask(
+    isDeleted: readonly(isDeleted),
+    async remove(): Promise<void> {
+      isDeleted.value = await ask(
         'Delete',
         async () => {
-          await deleted(
+          await deletion(
             'delete',
             async () => {
               await apiRequest(address, { method: 'DELETE' })
@@ -121,7 +126,9 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
           toast(t('deleteSuccess'), { icon: 'success' })
         },
         { refusals: refused.delete, fallback: 'deleteFailed', danger: true },
-      ),
+      )
+      if (isDeleted.value) page.later(timeToRead, () => void leave())
+    },
     exporting: pdf.busy,
     exportPdf: (params: Record<string, string> = {}) =>
       pdf.run({

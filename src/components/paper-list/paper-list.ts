@@ -1,7 +1,7 @@
 /** Reports and quotations as lists: what the server sends, page by page, in one state, for a customer and a period. */
 import { computed, ref } from 'vue'
 import { emptyPeriod, type Period } from '@/components/period-sheet/period'
-import { usePagedList, type Page } from '@/composables/reading/paged-list'
+import { pageOf, usePagedList, type Page } from '@/composables/reading/paged-list'
 import { useReload } from '@/composables/reading/reload'
 import { apiRequest } from '@/utils/api'
 import { writeLog } from '@/utils/log'
@@ -15,8 +15,7 @@ const size = 20
 export function readPapers<T>(reply: unknown, page: number): Page<T> {
   const payload = isRecord(reply) && isRecord(reply.data) ? reply.data : reply
   const rows = readList<T>(payload, ['items', 'data', 'data.items'])
-  const total = readTotal(payload, ['total', 'count', 'total_count'], 'filled') || rows.length
-  return { rows, total, more: (page - 1) * size + rows.length < total }
+  return pageOf(rows, page, size, readTotal(payload, ['total', 'count', 'total_count'], 'filled'))
 }
 
 export interface Papers<T> {

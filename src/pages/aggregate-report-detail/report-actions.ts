@@ -1,6 +1,6 @@
 /** What can be done about a report: count it anew, hand it in, delete it, read it as a file. */
-import { faFilePdf, faLock, faPaperPlane, faRotate, faTrashCan } from '@fortawesome/free-solid-svg-icons'
-import { computed, ref } from 'vue'
+import { faFilePdf, faPaperPlane, faRotate, faTrashCan } from '@fortawesome/free-solid-svg-icons'
+import { computed } from 'vue'
 import type { FootAction } from '@/components/base/OutcomeFoot.vue'
 import { usePaperActions } from '@/components/paper-approval/paper-actions'
 import { backOr } from '@/composables/screen/leave'
@@ -16,27 +16,11 @@ import { readRecord } from '@/utils/server/replies'
 import { log, readReport, type ShownReport } from './shown-report'
 
 const t = (key: string) => translate(`aggregateReportMobile.${key}`)
-/** After a deletion, in milliseconds. */
-const timeToRead = 1200
 
 export const leave = () => backOr(() => replaceAll('aggregate-report'))
 
 export function useReportActions(page: Page, shown: ShownReport) {
   const { id, report, approval } = shown
-  const isDeleted = ref(false)
-  const { status } = approval
-  const isPending = computed(() => status.value === 'pending')
-  const rights = computed(() => {
-    const current = report.value.value
-    if (!current || isPending.value || isDeleted.value) return { recalc: false, submit: false, delete: false }
-    const isOpen = current.status !== 'archived'
-    return {
-      recalc: isOpen && can('aggregate_report:recalc'),
-      submit: isOpen && status.value !== 'approved' && can('aggregate_report:submit'),
-      delete: can('aggregate_report:delete'),
-    }
-  })
-
   const refusals = { 403: 'noPermission', 409: 'lockedByApproval' }
   const actions = usePaperActions(shown.paper, {
     page,
@@ -47,7 +31,23 @@ export function useReportActions(page: Page, shown: ShownReport) {
     inForce: 'submitArchived',
     refused: { submit: { 403: 'noPermission' }, delete: refusals },
     renew: shown.renewState,
+    leave,
+    timeToRead: 1200,
     failed: log,
+  })
+
+  const rights = computed(() => {
+    const status = approval.status.value
+    const current = report.value.value
+    if (!current || status === 'pending' || actions.isDeleted.value) {
+      return { recalc: false, submit: false, delete: false }
+    }
+    const isOpen = current.status !== 'archived'
+    return {
+      recalc: isOpen && can('aggregate_report:recalc'),
+      submit: isOpen && status !== 'approved' && can('aggregate_report:submit'),
+      delete: can('aggregate_report:delete'),
+    }
   })
 
   const recalculated = useSureWrite<AggregateReport>()
@@ -77,12 +77,6 @@ export function useReportActions(page: Page, shown: ShownReport) {
       { refusals, fallback: 'recalcFailed' },
     )
 
-  async function remove() {
-    if (!(await actions.remove())) return
-    isDeleted.value = true
-    page.later(timeToRead, () => void leave())
-  }
-
   /** What is due stands out: figures that are out of date are counted anew before anybody approves them. */
   const foot = computed(() => {
     const isStale = Boolean(report.value.value?.is_stale)
@@ -93,7 +87,7 @@ export function useReportActions(page: Page, shown: ShownReport) {
         icon: faFilePdf,
         busy: actions.exporting.value,
         busyText: t('exporting'),
-        disabled: isDeleted.value,
+        disabled: actions.isDeleted.value,
         run: () => actions.exportPdf(),
       },
     ]
@@ -109,13 +103,10 @@ export function useReportActions(page: Page, shown: ShownReport) {
         icon: faTrashCan,
         danger: true,
         disabled: actions.acting.value,
-        run: remove,
+        run: actions.remove,
       })
     }
-    const outcome = isPending.value
-      ? { text: t('lockedByApproval'), tone: 'warning' as const, icon: faLock }
-      : null
-    return { actions: offered, outcome }
+    return offered
   })
 
   return { foot }

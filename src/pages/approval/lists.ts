@@ -2,7 +2,7 @@
 import { computed, reactive, ref } from 'vue'
 import { recordIdOf } from '@/composables/approvals/approvals'
 import { useLoad } from '@/composables/reading/load'
-import { usePagedList, type PagedList } from '@/composables/reading/paged-list'
+import { pageOf, usePagedList, type PagedList } from '@/composables/reading/paged-list'
 import { useBus } from '@/composables/screen/timers'
 import { usePage } from '@/platform/pages'
 import type { ApprovalRecord } from '@/types'
@@ -14,13 +14,10 @@ import { readList, readTotal } from '@/utils/server/replies'
 
 export const pageSize = 20
 
-/** A page as the server sends it. Of a list without a total, a full page may have a next one. */
 export function readPage(reply: unknown, page: number) {
   const rows = readList<ApprovalRecord>(reply, ['items', 'list'])
-  const told = readTotal(reply, ['total', 'total_count', 'count', 'pagination.total', 'pager.total'])
-  const total = told ?? rows.length
-  const more = total > 0 ? (page - 1) * pageSize + rows.length < total : rows.length >= pageSize
-  return { rows, total, more }
+  const total = readTotal(reply, ['total', 'total_count', 'count', 'pagination.total', 'pager.total'])
+  return pageOf(rows, page, pageSize, total)
 }
 
 const calls = {

@@ -1,7 +1,7 @@
 /** The user's notifications, and which of them were read. */
 import { computed, ref } from 'vue'
 import { useBus } from '@/composables/screen/timers'
-import { type PagedList, usePagedList } from '@/composables/reading/paged-list'
+import { pageOf, type PagedList, usePagedList } from '@/composables/reading/paged-list'
 import { withNotificationKeys } from '@/notices/notification-text'
 import { loadNotifUnreadCount } from '@/notices/unread-count'
 import { toast } from '@/platform/toast'
@@ -9,6 +9,7 @@ import type { Notification } from '@/types'
 import { query } from '@/utils/server/address'
 import { apiRequest, getNotifications, markNotificationRead } from '@/utils/api'
 import { failureText, statusOf } from '@/utils/server/failure'
+import { readTotal } from '@/utils/server/replies'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { currentOwner, isAtWork } from '@/utils/session/owner'
@@ -26,7 +27,6 @@ const pageSize = 20
 
 export function useNotifications() {
   const tab = ref<Tab>('all')
-  let shownSoFar = 0
 
   const list: PagedList<Notification> = usePagedList<Notification>({
     id: (notification) => notification.id,
@@ -37,9 +37,7 @@ export function useNotifications() {
       const category = tab.value
       const reply = await getNotifications({ page, page_size: pageSize, category, excludeCategory: '' })
       const rows = (reply?.items ?? []).map(withNotificationKeys)
-      const total = Number(reply?.total) || 0
-      shownSoFar = (page - 1) * pageSize + rows.length
-      return { rows, total, more: rows.length > 0 && shownSoFar < total }
+      return pageOf(rows, page, pageSize, readTotal(reply, ['total'], 'filled'))
     },
     failed(error, first) {
       if (statusOf(error) !== 403) writeLog('error', 'pages/notifications', '[Notif]', error)

@@ -1,7 +1,7 @@
 /** The requests by state, and how many of them wait for goods. */
 import { computed, ref } from 'vue'
 import { useLoad } from '@/composables/reading/load'
-import { type PagedList, usePagedList } from '@/composables/reading/paged-list'
+import { pageOf, type PagedList, usePagedList } from '@/composables/reading/paged-list'
 import type { PurchaseRequest } from '@/types'
 import { getPurchaseRequests } from '@/utils/api'
 import { translate } from '@/utils/i18n'
@@ -33,11 +33,7 @@ export function useRequests() {
     async load(page) {
       const status = tabs[tab.value][1]
       const reply = await getPurchaseRequests({ page, page_size: pageSize, status })
-      const rows = readRequests(reply)
-      const total = readTotal(reply)
-      const isFull =
-        total === undefined ? rows.length >= pageSize : (page - 1) * pageSize + rows.length < total
-      return { rows, total, more: rows.length > 0 && isFull }
+      return pageOf(readRequests(reply), page, pageSize, readTotal(reply) ?? 0)
     },
     // The empty list says it by itself.
     failed: () => (list.rows.value.length ? translate('common.loadFailed') : null),

@@ -1,6 +1,6 @@
 /** What can be done about the quotation that is shown, and by whom. */
-import { faFilePdf, faLock, faPen, faPaperPlane, faTrashCan } from '@fortawesome/free-solid-svg-icons'
-import { computed, ref } from 'vue'
+import { faFilePdf, faPen, faPaperPlane, faTrashCan } from '@fortawesome/free-solid-svg-icons'
+import { computed } from 'vue'
 import type { FootAction } from '@/components/base/OutcomeFoot.vue'
 import { usePaperActions } from '@/components/paper-approval/paper-actions'
 import { backOr } from '@/composables/screen/leave'
@@ -10,19 +10,11 @@ import { can } from '@/utils/permissions'
 import { log, readQuotation, type ShownQuotation } from './shown-quotation'
 
 const t = (key: string) => translate(`quotationView.${key}`)
-/** After a deletion, in milliseconds. */
-const timeToRead = 600
 
 export const leave = () => backOr(() => redirect('quotation'))
 
 export function useQuotationActions(page: Page, shown: ShownQuotation) {
   const { id, quotation, approval } = shown
-  const isDeleted = ref(false)
-  const isPending = computed(() => approval.status.value === 'pending')
-  // The server decides while nobody knows how the approval stands.
-  const isOpen = computed(
-    () => quotation.value.value?.status === 'draft' && !isPending.value && !isDeleted.value,
-  )
   const actions = usePaperActions(
     { type: 'quotation', resource: 'quotations', id },
     {
@@ -34,14 +26,18 @@ export function useQuotationActions(page: Page, shown: ShownQuotation) {
       inForce: 'submitApproved',
       refused: { submit: { 403: 'noPermissionSubmit' }, delete: { 403: 'noPermissionDelete' } },
       renew: shown.renewAll,
+      leave,
+      timeToRead: 600,
       failed: log,
     },
   )
-  async function remove() {
-    if (!(await actions.remove())) return
-    isDeleted.value = true
-    page.later(timeToRead, () => void leave())
-  }
+  // The server decides while nobody knows how the approval stands.
+  const isOpen = computed(
+    () =>
+      quotation.value.value?.status === 'draft' &&
+      approval.status.value !== 'pending' &&
+      !actions.isDeleted.value,
+  )
 
   const foot = computed(() => {
     const list: FootAction[] = []
@@ -71,7 +67,7 @@ export function useQuotationActions(page: Page, shown: ShownQuotation) {
       icon: faFilePdf,
       busy: exporting,
       busyText: t('exporting'),
-      disabled: isDeleted.value,
+      disabled: actions.isDeleted.value,
       run: () => actions.exportPdf({ locale: getCurrentLocale() }),
     })
     if (isOpen.value) {
@@ -81,13 +77,10 @@ export function useQuotationActions(page: Page, shown: ShownQuotation) {
         icon: faTrashCan,
         danger: true,
         disabled,
-        run: remove,
+        run: actions.remove,
       })
     }
-    const outcome = isPending.value
-      ? { text: t('lockedByApproval'), tone: 'warning' as const, icon: faLock }
-      : null
-    return { actions: list, outcome }
+    return list
   })
 
   return {
