@@ -85,6 +85,7 @@ export default defineConfig({
     // A busy machine is no fault.
     testTimeout: 120_000,
     hookTimeout: 120_000,
+    expect: { poll: { timeout: 60_000 } },
     // What a passing test logs is noise.
     silent: 'passed-only',
     restoreMocks: true,

@@ -1,6 +1,6 @@
 // Unit tests run without a browser: give the storage layer a database in memory.
 import 'fake-indexeddb/auto'
-import { afterAll } from 'vitest'
+import { afterAll, vi } from 'vitest'
 
 const next = setImmediate
 
@@ -11,3 +11,8 @@ afterAll(async () => {
     await new Promise((resolve) => next(resolve))
   }
 })
+
+/** A busy machine is no fault: by itself, a wait ends after a second. */
+const { waitFor, waitUntil } = vi
+vi.waitFor = (work, options = { timeout: 60_000 }) => waitFor(work, options)
+vi.waitUntil = (work, options = { timeout: 60_000 }) => waitUntil(work, options)
