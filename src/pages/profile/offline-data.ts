@@ -46,22 +46,10 @@ export function describeRequest({ metadata }: Pick<OfflineRequest, 'metadata'>):
 export const describeWaiting = (entry: OfflineRequest): string =>
   describeRequest(entry) + (entry.retryCount && entry.error ? ` · ${entry.error}` : '')
 
-/** They come back by themselves in their forms: there is nothing to look for. */
-const comingBack = [
-  'cost',
-  'close',
-  'rating',
-  'equipment',
-  'report',
-  'quotation',
-  'quotation_photos',
-  'purchase_request',
-  'handover',
-  'feedback',
-  'training',
-]
-const comesBack = ({ type }: OfflineDraft) => comingBack.includes(type)
-const readDrafts = async () => (await OfflineStorage.getUnsyncedDrafts()).filter((draft) => !comesBack(draft))
+/** People have to look for these. Those of other forms are in them again by themselves. */
+const toFinish = ['inspection', 'finding', 'repair', 'approval']
+const readDrafts = async () =>
+  (await OfflineStorage.getUnsyncedDrafts()).filter(({ type }) => toFinish.includes(type))
 
 const isReport = ({ id }: Pick<OfflineDraft, 'id'>) => id.startsWith('repair_')
 const isComment = ({ id }: Pick<OfflineDraft, 'id'>) => id.startsWith('approval_')
