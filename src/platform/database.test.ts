@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import * as database from './database'
+import { answer } from './indexed-db'
 
 const owner = { userId: 'U1', tenantId: 'T1' }
 const kind = 'inspection_snapshot'
@@ -61,4 +62,42 @@ it('gives up what may go when the device is full, and says when that was not eno
     kind: 'full',
   })
   expect(await ids()).toEqual(['1', 'new'])
+})
+
+/** The tables as another page of the app gets them. */
+const elsewhere = async () => {
+  const connection = await answer(indexedDB.open('kalvio'))
+  return connection.transaction('records', 'readwrite').objectStore('records')
+}
+
+it('holds up no other page when its own is left, and goes on when that is shown again', async () => {
+  const turn = (type: string) => dispatchEvent(Object.assign(new Event(type), { persisted: true }))
+  let isLeft = false
+  const change = database.change(async (open) => {
+    await open(kind, owner).put('1', { 1: 1 })
+    if (!isLeft) isLeft = turn('pagehide')
+    await open(kind, owner).put('2', { 2: 1 })
+  })
+  await vi.waitUntil(() => isLeft)
+  const later = database.change((open) => open(kind, owner).put('3', { 3: 1 }))
+  expect(await answer((await elsewhere()).count())).toBe(0)
+  turn('pageshow')
+  await Promise.all([change, later])
+  expect((await ids()).toSorted()).toEqual(['1', '2', '3'])
+})
+
+it('gives up when the device is silent, and stores nothing afterwards', async () => {
+  const records = await elsewhere()
+  let isBlocked = true
+  const block = () => isBlocked && records.count().addEventListener('success', block)
+  block()
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const change = database.change((open) => open(kind, owner).put('1', { 1: 1 }))
+  const refused = expect(change).rejects.toMatchObject({ kind: 'unavailable' })
+  await vi.waitUntil(() => vi.getTimerCount() > 0)
+  await vi.advanceTimersByTimeAsync(10_000)
+  await refused
+  vi.useRealTimers()
+  isBlocked = false
+  expect(await ids()).toEqual([])
 })

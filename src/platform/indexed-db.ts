@@ -5,6 +5,57 @@ type Table = 'records' | 'files'
 
 let opening: Promise<IDBDatabase> | undefined
 
+/** Seconds. Somebody waits for the answer, and can often do without. */
+const patience = 10
+
+/** Rejects when the device is silent for too long. Time in which the page sleeps doesn't count. */
+async function inTime<T>(work: Promise<T>): Promise<T> {
+  let clock: ReturnType<typeof setInterval> | undefined
+  const tooLate = new Promise<never>((_, reject) => {
+    let left = patience
+    clock = setInterval(() => --left || reject(failure('unavailable')), 1000)
+  })
+  try {
+    return await Promise.race([work, tooLate])
+  } finally {
+    clearInterval(clock)
+  }
+}
+
+const underWay = new Set<IDBTransaction>()
+
+/** Resolves when everything is stored. */
+function follow(transaction: IDBTransaction): Promise<void> {
+  underWay.add(transaction)
+  const stored = new Promise<void>((resolve, reject) => {
+    transaction.addEventListener('complete', () => resolve())
+    transaction.addEventListener('abort', () => reject(transaction.error))
+  })
+  stored.catch(() => {}).finally(() => underWay.delete(transaction))
+  return stored
+}
+
+/** Answers false when the device has ended it already. */
+function undo(transaction: IDBTransaction): boolean {
+  try {
+    transaction.abort()
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** A page that was left does nothing until it is shown again. */
+let inUse: Promise<void> = Promise.resolve()
+
+// Safari keeps a page that was left for the way back, and with it all that it has under way: no other page could read
+// or store anything. So it ends here, and `transact` does it again later.
+addEventListener('pagehide', ({ persisted }) => {
+  if (!persisted) return
+  inUse = new Promise((resolve) => addEventListener('pageshow', () => resolve(), { once: true }))
+  underWay.forEach(undo)
+})
+
 function create(database: IDBDatabase): void {
   const records = database.createObjectStore('records', { keyPath: ['kind', 'tenantId', 'userId', 'id'] })
   // They tell a record's age, and which pictures are still named, without reading a record.
@@ -19,8 +70,11 @@ function open(): Promise<IDBDatabase> {
     opening = undefined
   }
   const asked = indexedDB.open('kalvio', 1)
-  asked.addEventListener('upgradeneeded', () => create(asked.result))
-  opening = answer(asked).then((database) => {
+  asked.addEventListener('upgradeneeded', () => {
+    void follow(asked.transaction!)
+    create(asked.result)
+  })
+  opening = inTime(answer(asked)).then((database) => {
     // The browser may end a connection, above all in the background: the next call opens another.
     database.addEventListener('close', forget)
     database.addEventListener('versionchange', () => {
@@ -41,8 +95,12 @@ export function answer<T>(asked: IDBRequest<T>): Promise<T> {
 }
 
 async function begin(tables: Table[], mode: IDBTransactionMode): Promise<IDBTransaction> {
-  // Stored means on the disk: the battery may be empty the next moment.
-  const start = async () => (await open()).transaction(tables, mode, { durability: 'strict' })
+  const start = async () => {
+    const database = await open()
+    await inUse
+    // Stored means on the disk: the battery may be empty the next moment.
+    return database.transaction(tables, mode, { durability: 'strict' })
+  }
   try {
     return await start()
   } catch {
@@ -53,7 +111,8 @@ async function begin(tables: Table[], mode: IDBTransactionMode): Promise<IDBTran
 
 /**
  * Does all of `work` or nothing of it, and resolves when the device has stored it. `work` may wait for the tables'
- * answers and for nothing else: the transaction ends when it asks for nothing more.
+ * answers and for nothing else: the transaction ends when it asks for nothing more. It runs again when the page was left
+ * meanwhile.
  */
 export async function transact<T>(
   mode: IDBTransactionMode,
@@ -61,23 +120,20 @@ export async function transact<T>(
   work: (transaction: IDBTransaction) => Promise<T>,
 ): Promise<T> {
   const transaction = await begin(tables, mode)
-  const stored = new Promise<void>((resolve, reject) => {
-    transaction.addEventListener('complete', () => resolve())
-    transaction.addEventListener('abort', () => reject(transaction.error))
-  })
-  stored.catch(() => {})
-  try {
+  const before = inUse
+  const stored = follow(transaction)
+  const all = async () => {
     const result = await work(transaction)
     await stored
     return result
+  }
+  try {
+    return await inTime(all())
   } catch (error) {
-    try {
-      transaction.abort()
-    } catch {
-      // The device has ended it already, and knows why.
-      throw transaction.error ?? error
-    }
-    throw error
+    const isUndone = undo(transaction)
+    if (inUse !== before) return transact(mode, tables, work)
+    // What the device has ended by itself, it knows why.
+    throw isUndone ? error : (transaction.error ?? error)
   }
 }
 
