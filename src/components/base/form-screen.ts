@@ -1,17 +1,39 @@
+import type { Ref } from 'vue'
 import { askToDiscard, useUnsaved } from '@/composables/asking/unsaved'
+import { toast } from '@/platform/toast'
+import { translate } from '@/utils/i18n'
 import { useBackCloses } from './layer'
 
-/** For a screen that is a form: what leads back asks first, by its header as well as by the back key. */
-export function useFormScreen(isUnsaved: () => boolean, back: () => unknown): () => Promise<void> {
+export interface Sending {
+  busy: Readonly<Ref<boolean>>
+  /** Leads back, and keeps what was entered. */
+  leave(): unknown
+}
+
+/**
+ * For a screen that is a form: what leads back asks first, by its header as well as by the back key. What is being sent
+ * can't be discarded any more: its user may go on, and finds it in the form again should it fail.
+ */
+export function useFormScreen(
+  isUnsaved: () => boolean,
+  back: () => unknown,
+  sending?: Sending,
+): () => Promise<void> {
+  const isAsked = () => isUnsaved() && !sending?.busy.value
   let isAsking = false
   async function leave(): Promise<void> {
     if (isAsking) return
+    if (sending && isUnsaved() && !isAsked()) {
+      toast(translate('common.submitting'))
+      await sending.leave()
+      return
+    }
     isAsking = true
-    const mayGo = !isUnsaved() || (await askToDiscard())
+    const mayGo = !isAsked() || (await askToDiscard())
     isAsking = false
     if (mayGo) await back()
   }
-  useUnsaved(isUnsaved)
+  useUnsaved(isAsked)
   useBackCloses(
     isUnsaved,
     () => void leave(),

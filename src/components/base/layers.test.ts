@@ -2,12 +2,13 @@ import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
 import { h, nextTick, ref } from 'vue'
 import { chooseSource } from '@/composables/asking/choose-source'
-import { confirm } from '@/composables/asking/confirm'
+import { confirm, openQuestion } from '@/composables/asking/confirm'
 import { useExclusiveOpen } from '@/composables/screen/exclusive-open'
 import { newScreen, stack, tell } from '@/platform/pages'
 import { hideToast, shownToast } from '@/platform/toast'
 import { setLocale } from '@/utils/i18n'
 import ConfirmHost from './ConfirmHost.vue'
+import { useFormScreen } from './form-screen'
 import SelectField from './SelectField.vue'
 import Sheet from './Sheet.vue'
 
@@ -199,4 +200,24 @@ it('asks before a half-filled form is thrown away, once', async () => {
   expect(sheet.emitted('close')).toBeUndefined()
   await answer('放弃')
   expect(sheet.emitted('close')).toHaveLength(1)
+})
+
+it('asks before a form is thrown away, but lets its user go on while it is sent', async () => {
+  const busy = ref(true)
+  const discard = vi.fn()
+  const keep = vi.fn()
+  let leave = async () => {}
+  mount({
+    setup() {
+      leave = useFormScreen(() => true, discard, { busy, leave: keep })
+      return () => null
+    },
+  })
+  await leave()
+  expect([keep.mock.calls.length, openQuestion.value]).toEqual([1, null])
+  busy.value = false
+  const leaving = leave()
+  await openQuestion.value!.answer(true)
+  await leaving
+  expect([keep.mock.calls.length, discard.mock.calls.length]).toEqual([1, 1])
 })

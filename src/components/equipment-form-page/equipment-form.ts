@@ -197,7 +197,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
         const saved = await creating
         isSaved.value = true
         void draft.drop()
-        if (saved.former) leaving.foundFormer(saved.equipment)
+        if (saved.former) void leaving.foundFormer(saved.equipment)
         else void leaving.created({ ...body, ...saved.equipment } as Equipment)
       } else {
         const sent = JSON.stringify(body)

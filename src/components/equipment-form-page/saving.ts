@@ -88,9 +88,10 @@ export function useLeaving(page: pages.Page, returnTo: ViewMode) {
       await pause()
       await backOr(() => pages.replaceAll('equipment'))
     },
-    foundFormer({ equipment_id: id }: Equipment): void {
+    async foundFormer({ equipment_id: id }: Equipment): Promise<void> {
       touch('kalvio_equipment_refresh_version')
       toast(t('equipmentForm.createdBefore', { id }), { duration: 4000 })
+      await onTop()
       show(id)
     },
     /** Offers to add the components that its template asks for. */
