@@ -1,4 +1,4 @@
-import { expect, signIn, test, type Page, untilTold } from './session'
+import { expect, signIn, test, type Page, untilStored, untilTold } from './session'
 
 async function openHandovers(page: Page, user?: string) {
   await signIn(page, user)
@@ -54,4 +54,30 @@ test('a handover is saved once and whole, submitted, and read by the next shift'
   await expect(other.getByRole('dialog')).toContainText(/压力表读数偏低.*复查二号泵密封/)
   await expect(theirs.getByRole('button', { name: '新建交接班' })).toHaveCount(0)
   await other.close()
+})
+
+test('a handover that is open in two tabs is sent once', async ({ page, context, server }) => {
+  const first = await openHandovers(page)
+  const count = async () => (await server.read('shift-handovers')).total
+  const before = await count()
+  const form = (tab: Page) => tab.getByRole('dialog', { name: '新建交接班' })
+  await first.getByRole('button', { name: '新建交接班' }).tap()
+  await form(page).getByLabel('班长').tap()
+  await page.getByRole('option', { name: /李伟/ }).tap()
+  await form(page).getByLabel('交接内容').fill('吊钩已换')
+  await untilStored(page, '吊钩已换')
+
+  const other = await context.newPage()
+  await other.goto('/')
+  await other.getByRole('button', { name: '更多' }).tap()
+  await other.getByText('交接班管理', { exact: true }).tap()
+  await other.getByRole('button', { name: '新建交接班' }).tap()
+  await expect(form(other).getByLabel('交接内容')).toHaveValue('吊钩已换')
+  await form(page).getByRole('button', { name: '保存草稿' }).tap()
+  await untilTold(page, '交接班记录已创建')
+  await form(other).getByRole('button', { name: '保存草稿' }).tap()
+  const question = other.getByRole('dialog', { name: '再次提交？' })
+  await question.getByRole('button', { name: '取消' }).tap()
+  await expect(question).toBeHidden()
+  expect([before, await count()]).toEqual([before, before + 1])
 })

@@ -189,6 +189,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
   })
 
   async function save(): Promise<boolean> {
+    if (isNew && !(await draft.maySend())) return false
     const body = isNew ? bodyOf() : await updateBody()
     try {
       if (isNew) {

@@ -1,6 +1,6 @@
 /** The report on the screen, and those that wait on this phone: until the server has them, or their user deletes them. */
 import { computed, reactive, shallowRef } from 'vue'
-import { storeDraft, useKeeping } from '@/composables/writing/drafts'
+import { maySend, storeDraft, useKeeping } from '@/composables/writing/drafts'
 import type { Equipment, OfflineDraft, Owner } from '@/types'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { OfflineStorage } from '@/utils/offline-storage'
@@ -23,6 +23,7 @@ export interface ReportEntry {
   owner: Owner
   report: RepairReport
   isStored: boolean
+  isTaken?: boolean
   /** Closing leaves it on the phone: it was there before, or couldn't be sent. */
   isKept: boolean
   isSending: boolean
@@ -48,9 +49,9 @@ const entryOf = (report: RepairReport, draft?: OfflineDraft): ReportEntry =>
   })
 
 async function store(entry: ReportEntry): Promise<void> {
-  const { id, owner, report } = entry
+  const { report } = entry
   if (entry.isOver || !(entry.isStored || isStarted(report))) return
-  entry.isStored = await storeDraft(type, { id, owner }, isStarted(report) ? report : null)
+  entry.isStored = await storeDraft(type, entry, isStarted(report) ? report : null)
 }
 
 async function forget(entry: ReportEntry): Promise<void> {
@@ -102,7 +103,7 @@ export function useReportForm() {
 
     /**
      * Rejects as `sendReport` does; what isn't refused waits on the phone then, if it has room. Null when somebody else
-     * is at work by now: the rest waits for its own user.
+     * is at work by now: the rest waits for its own user. Also when another tab has sent it, and that is enough.
      */
     async send(sendsChanged: SendSteps['sendsChanged']): Promise<SentReport | null> {
       const sent = entry.value
@@ -117,6 +118,7 @@ export function useReportForm() {
       onTheirWay.add(id)
       sent.isSending = true
       try {
+        if (!(await maySend(sent))) return null
         const outcome = await sendReport(report, { note, sendsChanged })
         await forget(sent)
         return outcome

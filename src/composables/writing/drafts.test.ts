@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
+import { openQuestion } from '@/composables/asking/confirm'
 import * as store from '@/platform/store'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { forgetSession } from '@/utils/session/session-headers'
@@ -50,6 +51,25 @@ it('brings back what a session that ended has thrown away, to its user and for i
   expect(await textOf('WO-1')).toBe('')
   signIn('U-1')
   expect([await textOf('WO-2'), await textOf('WO-1')]).toEqual(['', 'crane hire'])
+})
+
+it('asks before a form is sent that another tab has sent already, also when it was changed here since', async () => {
+  const [first, second] = [openForm(), openForm()]
+  await first.draft.open('new')
+  first.text.value = 'night shift'
+  await first.draft.keep()
+  await second.draft.open('new')
+  expect([second.text.value, await second.draft.maySend()]).toEqual(['night shift', true])
+  await first.draft.drop()
+  second.text.value = 'night shift, crane 3'
+  await second.draft.keep()
+  for (const isWanted of [false, true]) {
+    const asked = second.draft.maySend()
+    await vi.waitUntil(() => openQuestion.value)
+    void openQuestion.value!.answer(isWanted)
+    expect(await asked).toBe(isWanted)
+  }
+  expect(await second.draft.maySend()).toBe(true)
 })
 
 it('is gone once the server has it, whatever is emptied afterwards, and never overwrites what was begun anew', async () => {

@@ -148,6 +148,7 @@ export function useCreation(page: Page) {
   const { busy, run } = useBusy()
 
   async function create(): Promise<boolean> {
+    if (!(await draft.maySend())) return false
     const body: Body = {
       title: form.title,
       customer_id: period.value.choice || null,

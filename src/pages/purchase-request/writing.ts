@@ -78,6 +78,7 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
     const body = requestBody(form.value)
     const shown = savedAs(form.value, body)
     const editing = id.value
+    if (!editing && !(await draft.maySend())) return
     // The session may end with the first thing that is asked.
     void draft.keep()
     try {

@@ -92,6 +92,7 @@ export function useWriting(page: Page, editing: string) {
       toast(problem)
       return false
     }
+    if (!editing && !(await draft.maySend())) return false
     const body = quotationBody(form.value, origins.value.value ?? [])
     let id: string
     try {

@@ -82,6 +82,7 @@ export function useWriting(saved: () => unknown) {
 
   async function send(): Promise<void> {
     const editing = id.value
+    if (!editing && !(await draft.maySend())) return
     const writing = editing
       ? changedIn(editing).then((now) => saving.update(editing, bodyOf(now)))
       : saving.create(bodyOf(form.value))
