@@ -88,8 +88,8 @@ export const repairPriority = vocabulary({
 export type RepairPriority = keyof typeof repairPriority.words
 
 export const inspectionPriority = vocabulary({
-  LOW: { key: 'inspectionCreate.priorityLow' },
-  MEDIUM: { key: 'inspectionCreate.priorityMedium' },
-  HIGH: { key: 'inspectionCreate.priorityHigh' },
-  URGENT: { key: 'inspectionCreate.priorityUrgent' },
+  LOW: { key: 'inspectionCreate.priorityLow', tone: 'success' },
+  MEDIUM: { key: 'inspectionCreate.priorityMedium', tone: 'warning' },
+  HIGH: { key: 'inspectionCreate.priorityHigh', tone: 'danger' },
+  URGENT: { key: 'inspectionCreate.priorityUrgent', tone: 'purple' },
 })
