@@ -114,9 +114,11 @@ export const calendarStatus = vocabulary(
       tone: 'info',
       sent: ['in_progress', 'inprogress', 'in progress'],
     },
+    'draft-completed': draftCompleted,
     completed: { key: 'tasks.statusCompleted', tone: 'success' },
     rated: { key: 'tasks.statusRated', tone: 'cyan' },
     cancelled: { key: 'tasks.statusCancelled', tone: 'neutral' },
+    assigned: { key: 'tasks.statusPending', tone: 'warning' },
   },
   { form: loose, other: hyphens },
 )
