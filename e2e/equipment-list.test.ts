@@ -34,7 +34,7 @@ test('equipment is found by number, place and state, and the list stands where i
     .locator('.scroll-area')
     .first()
     .evaluate((list) => list.scrollTo(0, 0))
-  await screen.getByRole('button', { name: '全部', exact: true }).tap()
+  await screen.getByRole('button', { name: '状态：全部' }).tap()
   await screen.getByRole('button', { name: '故障', exact: true }).tap()
   await expect(screen.getByRole('listitem').filter({ hasText: '运行中' })).toHaveCount(0)
 
