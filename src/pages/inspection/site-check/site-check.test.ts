@@ -1,4 +1,9 @@
 import { describe, expect, it } from 'vitest'
+import { reactive, shallowRef } from 'vue'
+import { ensureTexts } from '@/utils/i18n'
+import { newChild } from '../group/child'
+import type { Inspection } from '../order'
+import type { InspectionCore } from '../screen'
 import {
   extractCoordinateCandidates,
   findFeature,
@@ -13,6 +18,7 @@ import {
   scannedCode,
   siteCheckState,
 } from './requirements'
+import { useSiteCheck } from './site-check'
 
 const place = { latitude: 39.9, longitude: 116.4 }
 
@@ -109,4 +115,29 @@ describe('what is wanted on site', () => {
   ])('a scanned %j is %j', (scanned, code) => {
     expect(scannedCode(scanned)).toBe(code)
   })
+})
+
+it('is due in every order of a group until the main equipment is checked', async () => {
+  await ensureTexts()
+  const orders = ['A', 'B'].map((equipment_id) => ({
+    work_order_id: equipment_id,
+    equipment_id,
+    root_equipment_id: 'A',
+    gps_required: true,
+  }))
+  const [main, part] = orders.map((order) => ({
+    id: order.work_order_id,
+    state: reactive({ order, passed: {} as Inspection['state']['passed'] }),
+  }))
+  const core = {
+    current: shallowRef(part),
+    group: { children: orders.map((order) => newChild(order.work_order_id, order)) },
+    find: (id: string) => [main, part].find((each) => each!.id === id),
+    wanted: { isBatch: true },
+    addPart() {},
+  }
+  const check = useSiteCheck(core as unknown as InspectionCore)
+  expect([check.orderId(), check.obstacle.value !== '']).toEqual(['A', true])
+  main!.state.passed.gps = true
+  expect(check.obstacle.value).toBe('')
 })

@@ -13,7 +13,7 @@ import { can } from '@/utils/permissions'
 import { showSizedToast } from '@/utils/text/sized-toast'
 import type { InspectionCore } from '../screen'
 import { currentBatchRootWorkOrder } from '../group/child'
-import type { Inspection } from '../order'
+import { isFinishedOrder, type Inspection } from '../order'
 import { log } from '../log'
 import { resolveVerifiedGpsDistance } from './position'
 import {
@@ -38,17 +38,22 @@ const notice = (title: string, message: string) =>
 const tellLocation = (key: string) => notice(t(`inspection.${key}Title`), t(`inspection.${key}Content`))
 
 /** A group is checked at its main equipment, and that check holds for all of it. */
-export function useSiteCheck({ current, order, group, wanted, addPart }: InspectionCore) {
+export function useSiteCheck({ current, find, group, wanted, addPart }: InspectionCore) {
   const requirements = shallowRef<Requirements | null>(null)
   const failed = shallowRef('')
 
+  const root = computed(() => currentBatchRootWorkOrder(group.children))
+  const scopeId = () => root.value?.id ?? current.value?.id ?? ''
+  /** Undefined until the main equipment of the group has been on the screen. */
+  const site = computed(() => (current.value ? find(scopeId())?.state : undefined))
+  const order = computed(() => site.value?.order ?? root.value?.record ?? null)
+
   const done = computed(() => {
-    const { gps, qr } = current.value?.state.passed ?? {}
+    const { gps, qr } = site.value?.passed ?? {}
     return { gps: gps || order.value?.gps_verified === true, qr: Boolean(qr) }
   })
   const known = computed(() => requirements.value ?? requirementsOfOrder(order.value))
   const state = computed(() => siteCheckState(known.value, done.value))
-  const scopeId = () => currentBatchRootWorkOrder(group.children)?.id ?? current.value?.id ?? ''
 
   async function read(): Promise<void> {
     const asked = current.value
@@ -126,13 +131,17 @@ export function useSiteCheck({ current, order, group, wanted, addPart }: Inspect
         Boolean(current.value && !current.value.readOnly) &&
         (!wanted.isBatch || scopeId() === current.value?.id),
     ),
-    distance: computed(() => current.value?.state.passed.distance ?? Number(order.value?.gps_distance ?? 0)),
+    distance: computed(() => site.value?.passed.distance ?? Number(order.value?.gps_distance ?? 0)),
     hint: computed(() => {
       const hint = positionHint(known.value, done.value)
       return hint ? t(hint.key, hint.params) : ''
     }),
-    /** What keeps the order from being submitted; '' when nothing does. */
-    obstacle: computed(() => (state.value.hintKey ? t(state.value.hintKey) : '')),
+    /** The check that is still due; '' when none is. */
+    obstacle: computed(() =>
+      state.value.hintKey && !isFinishedOrder(order.value) ? t(state.value.hintKey) : '',
+    ),
+    /** The order at which the site is checked. */
+    orderId: scopeId,
 
     async verifyGPS(): Promise<void> {
       const inspection = current.value
