@@ -1,15 +1,7 @@
 /** Whether an equipment is meant by what somebody typed. */
 import type { Equipment } from '@/types'
+import { anyHolds } from '@/utils/text/match'
 import { equipmentPlace, equipmentTitle, localizedEquipmentType } from './localized-record'
-
-export function anyHolds(known: readonly unknown[], text: string): boolean {
-  const wanted = text.trim().toLowerCase()
-  return known.some((word) =>
-    String(word ?? '')
-      .toLowerCase()
-      .includes(wanted),
-  )
-}
 
 /** By its numbers, its name in every language, its type or its place. Every record holds an empty text. */
 export const holdsText = (record: Equipment, text: string): boolean =>

@@ -1,3 +1,5 @@
+import { anyHolds } from '@/utils/text/match'
+
 export interface SelectOption {
   value: string
   label: string
@@ -20,15 +22,5 @@ export function filterOptions<T extends SelectOption>(
   text: string,
   { searchIn = ({ label }) => [label], cap = Infinity }: OptionFilter<T> = {},
 ): T[] {
-  const wanted = text.trim().toLowerCase()
-  const found = wanted
-    ? options.filter((option) =>
-        searchIn(option).some((part) =>
-          String(part ?? '')
-            .toLowerCase()
-            .includes(wanted),
-        ),
-      )
-    : options
-  return found.slice(0, cap)
+  return options.filter((option) => anyHolds(searchIn(option), text)).slice(0, cap)
 }

@@ -11,6 +11,7 @@ import { getCount, getOpenCounts, recordCount, type CountResource } from '@/util
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
+import { anyHolds } from '@/utils/text/match'
 import { useCountLines, type CountLine } from './lines'
 
 export interface CountTask {
@@ -35,8 +36,6 @@ export interface CountKind<L extends CountLine> {
 }
 
 export type CountTab = 'all' | 'pending' | 'counted' | 'diff'
-
-const lower = (value: unknown) => String(value ?? '').toLowerCase()
 
 /** Servers write 21 as "21.00", and an empty remark as none. */
 const isSame = (stored: unknown, sent: unknown) =>
@@ -115,12 +114,14 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
     const counted = all.filter((line) => !kind.isPending(line))
     return { all, pending: all.filter(kind.isPending), counted, diff: counted.filter(kind.differs) }
   })
-  const rows = computed(() => {
-    const wanted = keyword.value.trim().toLowerCase()
-    const found = byTab.value[tab.value]
-    if (!wanted) return found
-    return found.filter((line) => kind.searched.some((field) => lower(line[field]).includes(wanted)))
-  })
+  const rows = computed(() =>
+    byTab.value[tab.value].filter((line) =>
+      anyHolds(
+        kind.searched.map((field) => line[field]),
+        keyword.value,
+      ),
+    ),
+  )
 
   const saving = useBusy()
   const write = useSureWrite<true>()

@@ -1,7 +1,7 @@
 /** Spare parts to choose from: how they arrive, which ones a list keeps, and what a scanned label means. */
 import type { Label } from '@/composables/asking/scan'
 import type { SparePartOption } from '@/types'
-import { matchExact } from '@/utils/text/match'
+import { anyHolds, matchExact } from '@/utils/text/match'
 import { firstOf, firstText, readList } from '@/utils/server/replies'
 import type { Tone } from '@/vocabulary/tone'
 
@@ -57,14 +57,12 @@ export function filterParts(
   parts: readonly SparePartOption[],
   { text = '', categories }: PartFilter,
 ): SparePartOption[] {
-  const wanted = text.trim().toLowerCase()
   return parts.filter(
     (part) =>
       (!categories || categories.has(part.category_id ?? '')) &&
-      [part.name, part.spare_part_id, part.part_number, ...Object.values(part.name_i18n ?? {})].some((word) =>
-        String(word ?? '')
-          .toLowerCase()
-          .includes(wanted),
+      anyHolds(
+        [part.name, part.spare_part_id, part.part_number, ...Object.values(part.name_i18n ?? {})],
+        text,
       ),
   )
 }

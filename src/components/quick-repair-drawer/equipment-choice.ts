@@ -3,13 +3,14 @@ import { computed } from 'vue'
 import { share } from '@/composables/reading/known'
 import { usePagedList, type Page } from '@/composables/reading/paged-list'
 import { useSearch } from '@/composables/reading/search'
-import { anyHolds, holdsText } from '@/records/equipment-words'
+import { holdsText } from '@/records/equipment-words'
 import { equipmentTitle } from '@/records/localized-record'
 import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { readList } from '@/utils/server/replies'
+import { anyHolds } from '@/utils/text/match'
 
 const pageSize = 50
 const order = { sort_by: 'equipment_id', order: 'asc' }

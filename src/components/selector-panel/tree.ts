@@ -1,4 +1,5 @@
 /** Which entries of a tree a selector shows. Options stand parents first, as `flattenTree` gives them. */
+import { anyHolds } from '@/utils/text/match'
 import { withDescendants, type TreeOption } from '@/utils/text/options'
 
 /** With a text: the entries that hold it, with all above and below them. Else what is unfolded. */
@@ -7,8 +8,7 @@ export function visibleOptions<R>(
   text: string,
   unfolded: ReadonlySet<string>,
 ): TreeOption<R>[] {
-  const wanted = text.trim().toLowerCase()
-  if (!wanted) {
+  if (!text.trim()) {
     const shown = new Set<string>()
     return options.filter(({ value, parentId }) => {
       const isShown = !parentId || (shown.has(parentId) && unfolded.has(parentId))
@@ -19,7 +19,7 @@ export function visibleOptions<R>(
   const byId = new Map(options.map((option) => [option.value, option]))
   const kept = new Set<string>()
   for (const option of options) {
-    if (!option.label.toLowerCase().includes(wanted)) continue
+    if (!anyHolds([option.label], text)) continue
     for (const id of withDescendants(options, option.value)) kept.add(id)
     let above = byId.get(option.parentId)
     while (above && !kept.has(above.value)) {

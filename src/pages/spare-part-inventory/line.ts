@@ -1,6 +1,6 @@
 /** One spare part in one bin of a count. */
 import type { CountLine } from '@/components/count-screen/lines'
-import { matchExact, standsWhole } from '@/utils/text/match'
+import { anyHolds, matchExact, standsWhole } from '@/utils/text/match'
 import type { Label } from './label'
 
 export interface PartLine extends CountLine {
@@ -36,8 +36,13 @@ const lower = (value: unknown) =>
     .toLowerCase()
 
 function containing<T extends PartLine>(lines: readonly T[], code: string, fields: readonly Field[]): T[] {
-  const wanted = lower(code)
-  return wanted ? lines.filter((line) => fields.some((field) => lower(line[field]).includes(wanted))) : []
+  if (!code.trim()) return []
+  return lines.filter((line) =>
+    anyHolds(
+      fields.map((field) => line[field]),
+      code,
+    ),
+  )
 }
 
 /** "A-1" is bin A-1 before it is a part of "A-10". */

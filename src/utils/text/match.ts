@@ -1,5 +1,11 @@
 import { asText } from '@/utils/text/as-text'
 
+/** Whether one of the texts holds what somebody typed, in any case. Nothing typed is held by all. */
+export function anyHolds(texts: readonly unknown[], typed: string): boolean {
+  const wanted = typed.trim().toLowerCase()
+  return !wanted || texts.some((text) => asText(text).toLowerCase().includes(wanted))
+}
+
 /** Rows whose fields hold the code itself, in any case. An empty code matches nothing. */
 export function matchExact<T extends object>(
   rows: readonly T[],
