@@ -2,6 +2,8 @@ import { getCurrentLocale } from '@/utils/i18n'
 
 /** Invisible, and the only place where `word-break: keep-all` breaks a Japanese line. */
 const mayBreak = '\u200B'
+/** Particles, endings and signs stay with the word before them: "SOPを", "見る". */
+const belongsToWord = /\u200B(?=[\p{Script=Hiragana}\p{P}])/gu
 let words: Intl.Segmenter | undefined
 
 function divide(element: HTMLElement): void {
@@ -11,7 +13,8 @@ function divide(element: HTMLElement): void {
   while (texts.nextNode()) {
     const node = texts.currentNode as Text
     if (!node.data.includes(mayBreak)) {
-      node.data = [...words.segment(node.data)].map(({ segment }) => segment).join(mayBreak)
+      const divided = [...words.segment(node.data)].map(({ segment }) => segment).join(mayBreak)
+      node.data = divided.replace(belongsToWord, '')
     }
   }
 }
