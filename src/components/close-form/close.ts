@@ -13,6 +13,7 @@ import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
+import { currentOwner, isAtWork } from '@/utils/session/owner'
 import { soon } from '@/utils/within'
 import type { closeReason } from '@/vocabulary/order-forms'
 
@@ -104,11 +105,13 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
 
   async function send<R>(closing: Closing<R>): Promise<boolean> {
     const given = entry.value
+    const owner = currentOwner()
     void draft.keep()
     let text: string
     try {
       // It may take long: one that is given up too soon is told as failed, and its photos are never sent.
-      const post = () => apiRequest<Reply>(closing.address, { method: 'POST', data: closing.body })
+      const post = () =>
+        apiRequest<Reply>(closing.address, { method: 'POST', data: closing.body, toItsEnd: true })
       const result = await write(
         closing.id,
         async () => closing.read(await post()),
@@ -120,6 +123,8 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
       text = closing.done(result as R)
     } catch (error) {
       writeLog('error', 'components/close-form', '[Close] 关闭失败:', closing.id, error)
+      // Its owner finds it in the form again.
+      if (!isAtWork(owner)) return false
       if (isRefusal(statusOf(error)) && (await soon(closing.closed()))) {
         const isDone = await addToClosed(closing.orders, given)
         if (isDone) void draft.drop()
@@ -128,8 +133,10 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
       toast(failureText(error, { server: true, fallback: closing.failed })!, { duration: 3000 })
       return false
     }
-    const left = photosText(await sendOrderPhotos(closing.orders, given.photos))
+    // A closed order has no form in which they would come back.
+    const left = photosText(await sendOrderPhotos(closing.orders, given.photos, null, owner))
     void draft.drop()
+    if (!isAtWork(owner)) return true
     toast(left ? `${text} · ${left}` : text, left ? { duration: 4000 } : { icon: 'success' })
     return true
   }

@@ -24,8 +24,8 @@ export interface QueuedWrite {
    * first of which no record lacks. With them a write that arrived although its reply got lost isn't sent again.
    */
   fields?: string[]
-  /** Whether somebody was signed in when a series of writes began; without it this moment counts. */
-  signedIn?: boolean
+  /** Who was signed in when a series of writes began; without it this moment counts. */
+  owner?: Owner
   /** The phone has it: from now on the form needs no copy of its own, unless the server refuses it. */
   kept?(): unknown
 }
@@ -53,8 +53,8 @@ export async function sendOrQueue<R>(
   write: QueuedWrite,
 ): Promise<Sent<R>> {
   const { url, body, type, workOrderId, meta, files, fields } = write
-  const owner = currentOwner()
-  const signedIn = write.signedIn ?? Boolean(storedToken())
+  const { owner = currentOwner() } = write
+  const signedIn = Boolean(write.owner ?? storedToken())
   const attempt = send ? OfflineStorage.newAttempt() : undefined
   const keep = () =>
     OfflineStorage.addOfflineRequest(

@@ -2,7 +2,7 @@
 import { isLocal, url } from '@/platform/files'
 import { pick } from '@/platform/images'
 import { toast } from '@/platform/toast'
-import type { LocalFile, WorkOrderFileKind } from '@/types'
+import type { LocalFile, Owner, WorkOrderFileKind } from '@/types'
 import { uploadWorkOrderFile } from '@/utils/api'
 import { path } from '@/utils/server/address'
 import { notStoredText } from '@/utils/server/failure'
@@ -11,6 +11,7 @@ import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { sendEach } from '@/utils/offline/replay'
 import { OfflineStorage } from '@/utils/offline-storage'
+import { currentOwner, isAtWork } from '@/utils/session/owner'
 import { resolveFileUrl } from '@/utils/session/server-address'
 import { within } from '@/utils/within'
 import { sendOrQueue } from './offline-queue'
@@ -97,6 +98,7 @@ export async function sendOrderPhotos(
   orders: readonly string[],
   photos: readonly LocalFile[],
   kind: WorkOrderFileKind | null = null,
+  owner: Owner = currentOwner(),
 ): Promise<PhotosSent> {
   if (!photos.length) return { missing: 0, waiting: 0 }
   const files = photos.map((file) => ({ file, kind }))
@@ -113,12 +115,15 @@ export async function sendOrderPhotos(
         type: 'photo',
         workOrderId,
         files,
+        owner,
       })
       if ('queued' in stored) ids.push(stored.queued)
     } catch {
       notStored.push(workOrderId)
     }
   }
+  if (!isAtWork(owner))
+    return { missing: notStored.length * photos.length, waiting: ids.length * photos.length }
   const lost = await sendAtOnce(notStored, photos, kind)
   const sending = OfflineStorage.syncOfflineRequests(MobileAuth, ids)
   const result = await within(patience, sending).catch(() => null)

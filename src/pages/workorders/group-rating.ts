@@ -4,14 +4,14 @@ import { useBusy } from '@/composables/screen/busy'
 import { sendOrQueue, type Sent } from '@/composables/writing/offline-queue'
 import { toast } from '@/platform/toast'
 import { childrenOf } from '@/records/orders'
-import type { HierarchyGroup, WorkOrder } from '@/types'
+import type { HierarchyGroup, Owner, WorkOrder } from '@/types'
 import { path } from '@/utils/server/address'
 import { rateWorkOrder } from '@/utils/api'
 import { failureText } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { can } from '@/utils/permissions'
-import { storedToken } from '@/utils/session/session-headers'
+import { currentOwner } from '@/utils/session/owner'
 import { isRateable, isRateableInBatch } from '@/vocabulary/order-status'
 
 export interface RatingRow {
@@ -76,7 +76,7 @@ export function useGroupRating({ changed, replace }: GroupChanges) {
     group.value = target
   }
 
-  function send({ order, stars: rating }: RatingRow, text: string, isOffline: boolean, signedIn: boolean) {
+  function send({ order, stars: rating }: RatingRow, text: string, isOffline: boolean, owner: Owner) {
     const id = order.work_order_id
     const body = { rating, feedback: text }
     return sendOrQueue(isOffline ? null : () => rateWorkOrder(id, body), {
@@ -85,20 +85,20 @@ export function useGroupRating({ changed, replace }: GroupChanges) {
       type: 'rating',
       workOrderId: id,
       meta: { rating },
-      signedIn,
+      owner,
     })
   }
 
   async function sendAll(): Promise<void> {
     const text = feedback.value
-    const signedIn = Boolean(storedToken())
+    const owner = currentOwner()
     const left: RatingRow[] = []
     let sent = 0
     let queued = 0
     for (const row of rows.value) {
       // After one without an answer the others only wait for the network: each would hold the panel for a minute.
       // oxlint-disable-next-line no-await-in-loop
-      const outcome = await send(row, text, queued > 0, signedIn).catch((error: unknown): Sent<never> => ({
+      const outcome = await send(row, text, queued > 0, owner).catch((error: unknown): Sent<never> => ({
         refused: error,
       }))
       if ('refused' in outcome) {

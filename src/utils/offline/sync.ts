@@ -95,6 +95,7 @@ async function sendOne(id: string, auth: Sender, owner: Owner): Promise<Outcome>
   if (!found) return 'gone'
   if (found.left > grace) return 'later'
   if (found.left) await new Promise((resolve) => setTimeout(resolve, found.left))
+  if (!isAtWork(owner)) return 'later'
 
   const { attempt, fields, url, metadata } = found.entry
   if (attempt && (await isRated(found.entry, auth))) {

@@ -3,6 +3,7 @@ import * as http from '@/platform/http'
 import { translate } from '../i18n'
 import { noReply, refusal, RequestError } from './request-error'
 import { buildApiUrl, isOwnServer } from '../session/server-address'
+import { forItsOwner } from '../session/owner'
 import { requestHeaders, storedToken } from '../session/session-headers'
 
 export const isSuccess = (status: number) => status >= 200 && status < 300
@@ -14,6 +15,8 @@ export interface SendOptions {
   header?: Record<string, string>
   /** Milliseconds, 60000 unless given. */
   timeout?: number
+  /** The answer counts also when somebody else is at work by then: the caller goes on for `currentOwner` of before. */
+  toItsEnd?: boolean
 }
 
 /** The reply's body. Rejects with a RequestError. `header` is all that goes with the request. */
@@ -35,10 +38,13 @@ export async function send<T>(
 export async function sendSigned<T>(target: string, options: SendOptions, end: () => void): Promise<T> {
   const url = buildApiUrl(target)
   const token = storedToken()
+  const ask = () => send<T>(url, { ...options, header: requestHeaders(url, options.header) })
+  const writes = (options.method ?? 'GET') !== 'GET'
   try {
-    return await send<T>(url, { ...options, header: requestHeaders(url, options.header) })
+    return await (options.toItsEnd ? ask() : forItsOwner(ask, { writes }))
   } catch (error) {
-    if (!(error instanceof RequestError && error.status === 401 && isOwnServer(url))) throw error
+    if (!(error instanceof RequestError)) throw noReply(error, translate('request.noReply'))
+    if (error.status !== 401 || !isOwnServer(url)) throw error
     const current = storedToken()
     // With another token somebody has signed in since the request went out.
     if (!current || current === token) end()

@@ -11,6 +11,7 @@ import { writeLog } from '../log'
 import { firstText, uploadedAddress } from './replies'
 import { noReply, RequestError } from './request-error'
 import { isSuccess, sendSigned, type SendOptions } from './request-send'
+import { forItsOwner } from '../session/owner'
 import { buildApiUrl } from '../session/server-address'
 import {
   forgetSession,
@@ -113,7 +114,10 @@ export async function uploadFile(
 ): Promise<unknown> {
   const url = buildApiUrl(target)
   try {
-    const { status, text } = await http.upload({ url, file, fields, headers: transferHeaders(url) })
+    const { status, text } = await forItsOwner(
+      () => http.upload({ url, file, fields, headers: transferHeaders(url) }),
+      { writes: true },
+    )
     const reply = decode(text)
     if (!isSuccess(status)) {
       throw new RequestError(translate('request.uploadRefused', { status }), status, reply)

@@ -1,4 +1,5 @@
 /** Whose work is on the screen: what is kept on the phone belongs to a user in a tenant. */
+import { failure } from '@/platform/failures'
 import * as store from '@/platform/store'
 import type { Owner } from '@/types'
 import { getStoredUserId } from './current-user'
@@ -16,12 +17,44 @@ let last: Owner | undefined
  */
 export function currentOwner(): Owner {
   const userId = getStoredUserId()
-  if (userId || !last) last = { userId: userId ?? '', tenantId: resolveRequestTenantId() }
+  if (!userId && last) return last
+  const next = { userId: userId ?? '', tenantId: resolveRequestTenantId() }
+  if (last?.userId && !isSame(last, next)) endFormerWork()
+  last = next
   return last
 }
 
+const isSame = (one: Owner, other: Owner) => one.userId === other.userId && one.tenantId === other.tenantId
+
 /** False once somebody else has signed in, or the tenant was changed: what still goes out would go in their name. */
-export function isAtWork({ userId, tenantId }: Owner): boolean {
-  const current = currentOwner()
-  return current.userId === userId && current.tenantId === tenantId
+export const isAtWork = (owner: Owner): boolean => isSame(currentOwner(), owner)
+
+const waiting = new Set<(reason: Error) => void>()
+/** So long a save that has been ended may still try to go on. Nobody new has entered anything by then. */
+const settling = 1000
+let endedAt = -Infinity
+
+function endFormerWork(): void {
+  endedAt = performance.now()
+  for (const end of waiting) end(failure('cancelled'))
+}
+
+/**
+ * A save is often several requests, and all of them belong to the user and tenant with whom it began. When that changes,
+ * in whatever tab, the one that is under way still arrives, but ends here without an answer, and the rest isn't sent:
+ * what of it is kept on the phone waits there for its owner.
+ */
+export function forItsOwner<T>(send: () => Promise<T>, { writes }: { writes: boolean }): Promise<T> {
+  currentOwner()
+  if (writes && performance.now() - endedAt < settling) return Promise.reject(failure('cancelled'))
+  return new Promise((resolve, reject) => {
+    waiting.add(reject)
+    send()
+      .finally(() => {
+        // Another tab may have changed it a moment ago.
+        currentOwner()
+        waiting.delete(reject)
+      })
+      .then(resolve, reject)
+  })
 }
