@@ -60,20 +60,23 @@ function isClosedAs({ close_reason, close_remark }: WorkOrder, { reason, remark 
   return !close_reason || (close_reason === reason && String(close_remark ?? '').trim() === remark.trim())
 }
 
+const t = (key: string) => translate(`workorderDetail.msg.${key}`)
+
 /**
- * A colleague was faster, and their reason holds. What was written and photographed here needn't get lost: it is offered
- * as a note and as photos of the order. Answers whether nothing is left in the form.
+ * A colleague was faster, and what they entered holds. What was written and photographed here needn't get lost: it is
+ * offered as a note and as photos of the order. Answers whether nothing is left in the form.
  */
-async function addToClosed(orders: readonly string[], { remark, photos }: CloseEntry): Promise<boolean> {
-  const t = (key: string) => translate(`workorderDetail.msg.${key}`)
+export async function addToOrders(
+  orders: readonly string[],
+  { text, photos = [] }: { text: string; photos?: LocalFile[] },
+  { title, message }: { title: string; message: string },
+): Promise<boolean> {
   touch('kalvio_workorders_refresh_version')
-  const text = remark.trim()
   if (!text && !photos.length) {
-    toast(t('closedByOther'), { duration: 3000 })
+    toast(title, { duration: 3000 })
     return true
   }
-  const question = { title: t('closedByOther'), message: t('closedByOtherAsk'), ok: t('addToClosed') }
-  if ((await confirm(question)) === false) return false
+  if ((await confirm({ title, message, ok: t('addToClosed') })) === false) return false
   const notes = await Promise.all(text ? orders.map((order) => sendNote(order, text)) : [])
   const refused = notes.find((outcome) => 'refused' in outcome)
   if (refused) {
@@ -126,7 +129,11 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
       // Its owner finds it in the form again.
       if (!isAtWork(owner)) return false
       if (isRefusal(statusOf(error)) && (await soon(closing.closed()))) {
-        const isDone = await addToClosed(closing.orders, given)
+        const isDone = await addToOrders(
+          closing.orders,
+          { text: given.remark.trim(), photos: given.photos },
+          { title: t('closedByOther'), message: t('closedByOtherAsk') },
+        )
         if (isDone) void draft.drop()
         return isDone
       }

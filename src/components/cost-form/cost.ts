@@ -1,5 +1,6 @@
 /** A cost line of a work order: what its form holds, what is sent, and what there is to choose from. */
 import { useOptions } from '@/composables/reading/options'
+import { changesIn } from '@/composables/writing/changes'
 import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import { path } from '@/utils/server/address'
 import {
@@ -119,8 +120,21 @@ export interface TriedCost extends Tried {
   before?: string[]
 }
 
+/** A line that is being changed. */
+export interface ChangedCost {
+  item: string
+  /** What its form held when it was opened. */
+  begun: CostEntry
+}
+
+/** What a colleague has changed in the line meanwhile stays. */
+async function merged(orderId: string, entry: CostEntry, { item, begun }: ChangedCost): Promise<CostEntry> {
+  const now = (await readBefore(orderId)).find((line) => lineId(line) === item)
+  return now ? { ...costEntryOf(now), ...changesIn(entry, begun) } : entry
+}
+
 /**
- * Adds a line to an order, or changes the one that `item` names. One whose answer got lost is looked for before it is
+ * Adds a line to an order, or changes one. One whose answer got lost is looked for before it is
  * sent again. `shown`: the order's lines, if they are known.
  */
 export function useCostWrite(tried: TriedCost = { unsure: {} }) {
@@ -135,9 +149,10 @@ export function useCostWrite(tried: TriedCost = { unsure: {} }) {
     orderId: string,
     entry: CostEntry,
     shown?: readonly CostLine[],
-    item = '',
+    change?: ChangedCost,
   ): Promise<CostLine> => {
-    const body = costBody(entry)
+    const item = change?.item ?? ''
+    const body = costBody(change ? await merged(orderId, entry, change) : entry)
     const reply = await write(
       JSON.stringify([orderId, item, body]),
       async () => {

@@ -3,6 +3,7 @@ import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { known } from '@/composables/reading/known'
 import { useLoad } from '@/composables/reading/load'
+import { changesIn } from '@/composables/writing/changes'
 import { useDraft } from '@/composables/writing/drafts'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import type { Page } from '@/platform/pages'
@@ -50,12 +51,6 @@ async function fetchFields(): Promise<FormField[] | null> {
 
 const attributesOf = (record?: Equipment): Values =>
   isRecord(record?.extra_attributes) ? record.extra_attributes : {}
-
-/** Only that is kept: what others change in the record meanwhile is theirs. */
-const changed = (now: object, before: Values): Values =>
-  Object.fromEntries(
-    Object.entries(now).filter(([name, value]) => JSON.stringify(value) !== JSON.stringify(before[name])),
-  )
 
 export interface FormOptions {
   /** Without one it is a new equipment. */
@@ -150,7 +145,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
   /** What its user has changed since the record was read. */
   function changes(): { form: Values; values: Values } {
     const [before, had] = JSON.parse(untouched.value || '[{},{}]') as [Values, Values]
-    return { form: changed(form, before), values: changed(values, had) }
+    return { form: changesIn(form, before), values: changesIn(values, had) }
   }
   /** An update replaces the whole record: what a colleague has changed in it meanwhile goes back as it is now. */
   async function updateBody() {

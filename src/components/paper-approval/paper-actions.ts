@@ -9,7 +9,7 @@ import { toast } from '@/platform/toast'
 import { apiRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { path, query } from '@/utils/server/address'
-import { failureText } from '@/utils/server/failure'
+import { failureText, orGone } from '@/utils/server/failure'
 import { readRecord } from '@/utils/server/replies'
 import { readApproval, type Paper } from './paper-approval'
 
@@ -117,10 +117,7 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
         async () => {
           await deletion(
             'delete',
-            async () => {
-              await apiRequest(address, { method: 'DELETE' })
-              return true
-            },
+            () => orGone(apiRequest(address, { method: 'DELETE' })),
             async () => ((await read()) === null ? true : undefined),
           )
           toast(t('deleteSuccess'), { icon: 'success' })

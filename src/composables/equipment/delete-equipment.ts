@@ -4,7 +4,7 @@ import { toast } from '@/platform/toast'
 import type { Equipment } from '@/types'
 import { equipmentTitle } from '@/records/localized-record'
 import { deleteEquipment, getEquipment } from '@/utils/api'
-import { failureText, statusOf } from '@/utils/server/failure'
+import { failureText, orGone, orNull, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
@@ -75,9 +75,6 @@ export interface EquipmentDeletion {
   remove(equipment: Equipment | null): Promise<void>
 }
 
-/** It is gone, whoever has deleted it. */
-const goneAlready = (error: unknown) => (statusOf(error) === 404 ? true : Promise.reject(error))
-
 export function useEquipmentDeletion(options: EquipmentDeletionOptions): EquipmentDeletion {
   const { done, texts: textsOf = popupTexts, tell = (message) => toast(message) } = options
   const { busy, run } = useBusy()
@@ -89,8 +86,8 @@ export function useEquipmentDeletion(options: EquipmentDeletionOptions): Equipme
     try {
       await write(
         id,
-        () => deleteEquipment(id).then(() => true, goneAlready),
-        () => getEquipment(id).then(() => undefined, goneAlready),
+        () => orGone(deleteEquipment(id)),
+        async () => (await orNull(getEquipment(id))) === null || undefined,
       )
     } catch (error) {
       writeLog('warn', 'composables/equipment/delete-equipment', '[Equipment] not deleted:', error)

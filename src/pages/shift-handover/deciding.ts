@@ -6,7 +6,7 @@ import { apiRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { path } from '@/utils/server/address'
-import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
+import { failureText, isRefusal, orGone, orNull, statusOf } from '@/utils/server/failure'
 import { readHandover, t } from './handovers'
 
 const actions = {
@@ -20,15 +20,8 @@ const actions = {
     failed: 'common.saveFailed',
   },
   delete: {
-    send: (id: string) => apiRequest(path`/api/v1/shift-handovers/${id}`, { method: 'DELETE' }),
-    isDone: (id: string) =>
-      readHandover(id).then(
-        () => false,
-        (error: unknown) => {
-          if (statusOf(error) === 404) return true
-          throw error
-        },
-      ),
+    send: (id: string) => orGone(apiRequest(path`/api/v1/shift-handovers/${id}`, { method: 'DELETE' })),
+    isDone: async (id: string) => (await orNull(readHandover(id))) === null,
     title: 'confirmDeleteTitle',
     message: 'confirmDelete',
     ok: 'confirmDeleteAction',

@@ -1,5 +1,6 @@
 /** The customer's stars for the service. */
 import { ref } from 'vue'
+import { addToOrders } from '@/components/close-form/close'
 import { useBusy } from '@/composables/screen/busy'
 import { useDraft } from '@/composables/writing/drafts'
 import { useSureWrite } from '@/composables/writing/sure-write'
@@ -9,7 +10,11 @@ import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
+import { within } from '@/utils/within'
 import type { ShownOrder } from './order'
+
+/** Nobody stands longer in front of a look at what has become of the order. */
+const patience = 5000
 
 const t = (key: string) => translate(`workorderDetail.rating.${key}`)
 
@@ -31,6 +36,11 @@ export function useRating(shown: ShownOrder) {
   })
   void draft.open(shown.id)
 
+  function clear(): void {
+    stars.value = 0
+    feedback.value = ''
+  }
+
   async function send(): Promise<void> {
     void draft.keep()
     const body = { rating: stars.value, feedback: feedback.value || null }
@@ -41,7 +51,9 @@ export function useRating(shown: ShownOrder) {
         () => rateWorkOrder(shown.id, body),
         async () => {
           const now = await getWorkOrder(shown.id)
-          return Number(now?.rating) === body.rating ? now! : undefined
+          // A colleague may have given as many stars, with other words.
+          const isOwn = Number(now?.rating) === body.rating && (now?.feedback || null) === body.feedback
+          return isOwn ? now! : undefined
         },
       )
     } catch (error) {
@@ -50,10 +62,18 @@ export function useRating(shown: ShownOrder) {
         ['not_completed', t('onlyCompleted')],
         ['already_rated', t('alreadyRated')],
       ] as const
-      toast(failureText(error, { contains, server: true, fallback: t('ratingFailed') })!)
+      const text = failureText(error, { contains, server: true, fallback: t('ratingFailed') })!
+      toast(text)
+      if (!isRefusal(statusOf(error))) return void shown.renew()
       // What is refused stays in the form, and what leaves with it needn't come back.
-      if (isRefusal(statusOf(error))) void draft.drop()
-      void shown.renew()
+      void draft.drop()
+      await within(patience, shown.renew()).catch(() => {})
+      if (!shown.order.value?.rating) return
+      // A colleague was faster, and the form has made room for their rating.
+      clear()
+      if (body.feedback) {
+        await addToOrders([shown.id], { text: body.feedback }, { title: text, message: t('addFeedback') })
+      }
       return
     }
     shown.confirm({
@@ -63,8 +83,7 @@ export function useRating(shown: ShownOrder) {
       status: String(reply?.status || 'rated'),
     })
     touch('kalvio_workorders_refresh_version')
-    stars.value = 0
-    feedback.value = ''
+    clear()
     void draft.drop()
     toast(t('ratingSuccess'), { icon: 'success' })
     // A reply from before the rating may still be on its way.

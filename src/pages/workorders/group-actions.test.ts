@@ -22,6 +22,7 @@ vi.mock('@/utils/api', async (original) => ({
   apiRequest: vi.fn(),
   rateWorkOrder: vi.fn(),
   updateWorkOrderStatus: vi.fn(),
+  getWorkOrder: vi.fn(),
   getHierarchyGroups: vi.fn(),
   getWorkOrderCostItems: vi.fn(),
   addWorkOrderCostItem: vi.fn(),
@@ -97,9 +98,15 @@ it('starts the others after a refusal, and no further one once the network is go
     { status: 'in-progress' },
   ])
   mocked.updateWorkOrderStatus.mockReset().mockRejectedValueOnce(silence)
+  mocked.getWorkOrder.mockRejectedValueOnce(silence)
   expect(await begin()).toBe('成功开始 0 个工单，失败 3 个 · no answer')
   expect(mocked.updateWorkOrderStatus).toHaveBeenCalledOnce()
   expect(changed).toHaveBeenCalledTimes(2)
+
+  // It had arrived after all.
+  mocked.getWorkOrder.mockResolvedValueOnce({ work_order_id: 'WO-1', status: 'in-progress' })
+  expect(await begin()).toBe('成功开始 3 个工单')
+  expect(mocked.updateWorkOrderStatus).toHaveBeenCalledTimes(3)
 })
 
 it('goes on with the photos of a close whose answer got lost, and tells those that are missing', async () => {
@@ -163,7 +170,35 @@ it('takes no older line, and none with another supplier, for the one that it cou
   expect(mocked.addWorkOrderCostItem).toHaveBeenCalledOnce()
 
   mocked.apiRequest.mockRejectedValueOnce(silence)
-  costs.edit({ ...line, supplier_id: 'S-1' })
+  costs.edit(line)
+  costs.entry.value.supplier_id = 'S-1'
   await costs.submit()
   expect([shownToast.value?.text, costs.editing.value]).toEqual(['no answer', 'C-1'])
+})
+
+it('changes what was changed in a cost line, leaves what a colleague has changed in it, and adds it anew once it is deleted', async () => {
+  const costs = scope.run(useGroupCosts)!
+  const line = { id: 'C-1', cost_type: 'labor', quantity: 2, unit_price: 80, cost_date: '2026-03-01' }
+  mocked.getWorkOrderCostItems.mockResolvedValue({ items: [line] })
+  costs.show(groupOf('in-progress'))
+  costs.pick(costs.orders.value[0]!)
+  await vi.waitFor(() => expect(costs.lines.value).toEqual([line]))
+  costs.edit(line)
+  costs.entry.value.quantity = '3'
+  mocked.getWorkOrderCostItems.mockResolvedValue({ items: [{ ...line, unit_price: 95, receipt_no: 'R-7' }] })
+  await costs.submit()
+  expect(mocked.apiRequest.mock.lastCall![1]).toMatchObject({
+    method: 'PUT',
+    data: { quantity: 3, unit_price: 95, receipt_no: 'R-7' },
+  })
+
+  costs.edit(line)
+  costs.entry.value.quantity = '4'
+  mocked.getWorkOrderCostItems.mockResolvedValue({ items: [] })
+  mocked.apiRequest.mockRejectedValueOnce(refusal(404, 'no such line'))
+  await costs.submit()
+  expect(shownToast.value?.text).toBe('no such line')
+  await vi.waitFor(() => expect(costs.editing.value).toBe(''))
+  await costs.submit()
+  expect(mocked.addWorkOrderCostItem).toHaveBeenCalledWith('WO-1', expect.objectContaining({ quantity: 4 }))
 })

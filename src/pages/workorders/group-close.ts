@@ -2,13 +2,14 @@
 import { computed, shallowRef } from 'vue'
 import { useClosing } from '@/components/close-form/close'
 import { runEach } from '@/composables/writing/batch'
+import { useSureWrite } from '@/composables/writing/sure-write'
 import { useBusyRows } from '@/composables/screen/busy'
 import { useTicks } from '@/composables/screen/ticks'
 import { confirm } from '@/composables/asking/confirm'
 import { toast } from '@/platform/toast'
 import { childrenOf, findGroup } from '@/records/orders'
 import type { HierarchyGroup, WorkOrder } from '@/types'
-import { updateWorkOrderStatus } from '@/utils/api'
+import { getWorkOrder, updateWorkOrderStatus } from '@/utils/api'
 import { failureText, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
@@ -48,6 +49,12 @@ function withStarted(group: HierarchyGroup, started: readonly WorkOrder[]): Hier
 
 export function useGroupStart({ changed, replace }: GroupChanges) {
   const running = useBusyRows()
+  const write = useSureWrite<unknown>()
+
+  async function isStarted(id: string): Promise<true | undefined> {
+    const now = await getWorkOrder(id)
+    return lifecycleStatus.is(now?.status, 'in-progress', 'completed') || undefined
+  }
 
   async function start(group: HierarchyGroup): Promise<void> {
     const owner = currentOwner()
@@ -60,7 +67,11 @@ export function useGroupStart({ changed, replace }: GroupChanges) {
         if (!isAtWork(owner)) throw new Error('somebody else is signed in')
         // After one without an answer each of the others would hold the screen for another minute.
         if (problem && statusOf(problem) === undefined) throw problem
-        await updateWorkOrderStatus(work_order_id, 'in-progress')
+        await write(
+          work_order_id,
+          () => updateWorkOrderStatus(work_order_id, 'in-progress'),
+          () => isStarted(work_order_id),
+        )
       },
       {
         onFailed({ work_order_id }, error) {

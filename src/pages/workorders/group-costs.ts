@@ -22,7 +22,7 @@ import { childrenOf } from '@/records/orders'
 import type { HierarchyGroup, WorkOrder } from '@/types'
 import { path } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
-import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
+import { failureText, isRefusal, orGone, statusOf } from '@/utils/server/failure'
 import { lineAmount } from '@/utils/text/format'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { translate } from '@/utils/i18n'
@@ -46,6 +46,8 @@ export function useGroupCosts() {
   const target = shallowRef<WorkOrder | null>(null)
   const entry = ref(emptyCost())
   const editing = ref('')
+  /** What the form held when it was opened. */
+  const begun = ref(emptyCost())
   const working = useBusy()
   const tried: TriedCost = { unsure: {} }
   const write = useCostWrite(tried)
@@ -84,14 +86,15 @@ export function useGroupCosts() {
   const lines = computed(() => costs.value.value?.lines ?? [])
 
   const isStarted = computed(
-    () => Boolean(target.value) && JSON.stringify(entry.value) !== JSON.stringify(emptyCost()),
+    () => Boolean(target.value) && JSON.stringify(entry.value) !== JSON.stringify(begun.value),
   )
   const draft = useDraft({
     type: 'cost',
-    read: () => ({ entry: entry.value, editing: editing.value, tried }),
+    read: () => ({ entry: entry.value, editing: editing.value, begun: begun.value, tried }),
     show(kept) {
       entry.value = kept.entry
       editing.value = kept.editing ?? ''
+      begun.value = kept.begun ?? emptyCost()
       Object.assign(tried, kept.tried)
     },
     isStarted: () => isStarted.value,
@@ -99,6 +102,7 @@ export function useGroupCosts() {
 
   function reset(): void {
     entry.value = emptyCost()
+    begun.value = emptyCost()
     editing.value = ''
   }
   function pick(order: WorkOrder | null): void {
@@ -113,6 +117,11 @@ export function useGroupCosts() {
   async function renew(id: string): Promise<void> {
     known.delete(id)
     await costs.renew()
+    // A colleague has deleted the line: what was entered can still be added as a new one.
+    if (!costs.failed.value && !lines.value.some((line) => lineId(line) === editing.value)) {
+      editing.value = ''
+      begun.value = emptyCost()
+    }
   }
   function tellFailure(error: unknown, id: string, fallback: string): void {
     toast(failureText(error, { server: true, fallback: t(fallback) })!, { duration: 3000 })
@@ -147,6 +156,7 @@ export function useGroupCosts() {
     pick,
     edit(line: CostLine): void {
       entry.value = costEntryOf(line)
+      begun.value = costEntryOf(line)
       editing.value = lineId(line)
     },
     async submit(): Promise<void> {
@@ -156,7 +166,8 @@ export function useGroupCosts() {
       const isEdit = Boolean(editing.value)
       await working.run(async () => {
         try {
-          const writing = write(id!, entry.value, costs.value.value?.lines, editing.value)
+          const change = isEdit ? { item: editing.value, begun: begun.value } : undefined
+          const writing = write(id!, entry.value, costs.value.value?.lines, change)
           void draft.keep()
           const line = await writing
           if (costs.value.value) costs.set({ ...costs.value.value, lines: withLine(lines.value, line) })
@@ -177,7 +188,8 @@ export function useGroupCosts() {
         try {
           await removal(
             `delete ${id} ${item}`,
-            () => apiRequest(path`/api/v1/cost/work-orders/${id}/items/${item}`, { method: 'DELETE' }),
+            () =>
+              orGone(apiRequest(path`/api/v1/cost/work-orders/${id}/items/${item}`, { method: 'DELETE' })),
             async () => ((await readCostLines(id)).some((each) => lineId(each) === item) ? undefined : true),
           )
         } catch (error) {

@@ -31,6 +31,16 @@ export async function orNull<T>(asked: Promise<T | null | undefined>): Promise<T
   }
 }
 
+/** For what is deleted: it is gone, whoever has deleted it. */
+export async function orGone(deleted: Promise<unknown>): Promise<true> {
+  try {
+    await deleted
+  } catch (error) {
+    if (statusOf(error) !== 404) throw error
+  }
+  return true
+}
+
 /** What kept the device from doing it, also of a request that got no reply. */
 export function kindOf(error: unknown): FailureKind | undefined {
   const source = error instanceof PlatformError ? error : firstOf(error, ['detail'], 'present')
