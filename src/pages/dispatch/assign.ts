@@ -1,6 +1,6 @@
 /** Gives waiting work to somebody, after a look at who is on duty and qualified. */
 import { computed, ref } from 'vue'
-import { confirm } from '@/composables/asking/confirm'
+import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useLoad, type Load } from '@/composables/reading/load'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { deliver } from '@/notices/delivery'
@@ -180,7 +180,10 @@ export function useAssigning(reload: () => unknown) {
       writeLog('error', 'pages/dispatch', '[QuickAssign] 分配失败:', error)
       toast(failureText(error, { server: true, fallback: t('assignFailed') })!, { duration: 3000 })
       void reload()
-      return false
+      return isOvertaken(error, async () => {
+        const now = await Promise.all(orders.map((order) => getWorkOrder(order.work_order_id)))
+        return now.every((order) => order?.assigned_to)
+      })
     }
     if (userId === getStoredUserId()) tellMyself(item)
     toast(t('assignSuccess'), { icon: 'success' })

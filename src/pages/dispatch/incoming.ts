@@ -1,6 +1,6 @@
 /** Work that other tenants offer to this one: what waits, and how it is answered. */
 import { computed, reactive, ref } from 'vue'
-import { confirm } from '@/composables/asking/confirm'
+import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useLoad } from '@/composables/reading/load'
 import { useBus } from '@/composables/screen/timers'
 import { useSureWrite } from '@/composables/writing/sure-write'
@@ -130,9 +130,12 @@ export function useIncoming() {
     } catch (error) {
       writeLog('error', 'pages/dispatch', `[Dispatch] ${answer}:`, error)
       toast(failureText(error, { server: true, fallback: t(`${answer}Failed`) })!, { duration: 3000 })
-      // Somebody else may have answered it.
-      void list.renew()
-      return false
+      const renewing = list.renew()
+      return isOvertaken(error, async () => {
+        const now = await renewing
+        const one = now?.find((each) => dispatchKey(each) === key)
+        return Boolean(now) && !(one && countIn(one, answer === 'return' ? 'accepted' : 'pending'))
+      })
     }
     toast(t(`${answer}Success`), { icon: 'success' })
     assignees.delete(key)

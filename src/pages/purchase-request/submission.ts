@@ -1,6 +1,6 @@
 /** Hands a request in for approval, once, however often the network fails. */
 import { submit } from '@/composables/approvals/actions'
-import { confirm } from '@/composables/asking/confirm'
+import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { toast } from '@/platform/toast'
 import type { PurchaseRequest } from '@/types'
 import { apiRequest, getPurchaseRequest } from '@/utils/api'
@@ -37,7 +37,8 @@ export const submitted = (request: PurchaseRequest): PurchaseRequest => ({
 /** Asks first. Answers whether it was handed in; after a failure the question stays. */
 export async function submitRequest(request: PurchaseRequest): Promise<boolean> {
   const isAgain = isReturned(request)
-  const answer = await confirm({
+  let isSent = false
+  await confirm({
     title: t(isAgain ? 'resubmit' : 'submitConfirmTitle'),
     message: t(isAgain ? 'submitConfirmReturnedContent' : 'submitConfirmContent'),
     ok: translate('common.confirm'),
@@ -45,13 +46,16 @@ export async function submitRequest(request: PurchaseRequest): Promise<boolean> 
     async run() {
       try {
         await send(request)
+        isSent = true
         toast(t('submitSuccess'), { icon: 'success' })
         return true
       } catch (error) {
         toast(failureText(error, { server: true, fallback: t('submitFailed') })!)
-        return false
+        return isOvertaken(error, async () =>
+          hasLeftHands(readRecord(await getPurchaseRequest(request.request_id))),
+        )
       }
     },
   })
-  return answer !== false
+  return isSent
 }

@@ -1,5 +1,5 @@
 /** Submits a draft, or deletes it, once its user has confirmed. */
-import { confirm } from '@/composables/asking/confirm'
+import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
 import { apiRequest } from '@/utils/api'
@@ -56,7 +56,7 @@ export function useDeciding(done: (decision: Decision, id: string) => unknown, r
           writeLog('error', 'pages/shift-handover', `[Handover] ${decision}:`, error)
           toast(failureText(error, { server: true, fallback: translate(action.failed) })!)
           if (isRefusal(statusOf(error))) void refused()
-          return false
+          return isOvertaken(error, () => action.isDone(id))
         }
         toast(t(action.done), { icon: 'success' })
         void done(decision, id)

@@ -3,7 +3,7 @@ import { ref } from 'vue'
 import { useClosing } from '@/components/close-form/close'
 import { openBatchInspection } from '@/composables/writing/batch'
 import { useBusy } from '@/composables/screen/busy'
-import { confirm } from '@/composables/asking/confirm'
+import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
@@ -45,7 +45,9 @@ export function useWork(shown: ShownOrder, closed: () => void) {
       log('开始工单失败:', error)
       toast(failureText(error, { server: true, fallback: t('msg.startFailed') })!, { duration: 3000 })
       void shown.renew()
-      return false
+      return isOvertaken(error, async () =>
+        Boolean(await reached('in-progress', 'completed', 'rated', 'cancelled')),
+      )
     }
     toast(t('msg.started'), { icon: 'success' })
     shown.confirm({ status: 'in-progress' })
