@@ -1,4 +1,4 @@
-import { expect, signIn, test, untilTold } from './session'
+import { expect, otherPhone, signIn, test, untilTold, type Page } from './session'
 
 test('a dispatch is refused with a reason, and waiting work is given to somebody', async ({ page }) => {
   await signIn(page)
@@ -27,4 +27,29 @@ test('a dispatch is refused with a reason, and waiting work is given to somebody
   await page.getByRole('dialog').getByRole('button', { name: '分配', exact: true }).tap()
   await untilTold(page, '工单已分配')
   await expect(screen.getByText(id)).toBeHidden()
+})
+
+test('two people give the same work away: the second one hears who has it, and is asked nothing more', async ({
+  page,
+  browser,
+}) => {
+  const other = await otherPhone(browser)
+  const choose = async (phone: Page, name: string, person: string) => {
+    await signIn(phone, name)
+    await phone.getByRole('button', { name: '更多' }).tap()
+    await phone.getByRole('button', { name: '快速分配' }).tap()
+    const waiting = phone.locator('[data-screen=dispatch] .card', { hasText: '单工单' }).first()
+    await waiting.getByRole('switch').tap()
+    await waiting.getByRole('button', { name: '分配给' }).tap()
+    await phone.getByRole('option', { name: person }).tap()
+    await waiting.getByRole('button', { name: '分配', exact: true }).tap()
+    return phone.getByRole('dialog').getByRole('button', { name: '分配', exact: true })
+  }
+  const first = await choose(page, 'demo', '陈志远')
+  const second = await choose(other, 'wangfang', '王芳')
+  await first.tap()
+  await untilTold(page, '工单已分配')
+  await second.tap()
+  await untilTold(other, '工单已分配给陈志远')
+  await expect(other.getByRole('dialog')).toBeHidden()
 })

@@ -10,7 +10,7 @@ import { useLatest } from '@/composables/reading/latest'
 import { sendOrQueue } from '@/composables/writing/offline-queue'
 import { parseLabel, scanCode } from '@/composables/asking/scan'
 import { useBus } from '@/composables/screen/timers'
-import { useStockList } from '@/composables/materials/spare-parts'
+import { findParts, useStockList } from '@/composables/materials/spare-parts'
 import { toast, type ToastOptions } from '@/platform/toast'
 import type { MaterialRecord, WorkOrder } from '@/types'
 import { path } from '@/utils/server/address'
@@ -24,7 +24,7 @@ import { firstText } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
 import { emptyEntry, isComplete, isStarted, materialBody, shortStock, type MaterialEntry } from './entry'
 import { usePartList, type PartList, type PartScope } from './part-list'
-import { readLabel, type PartFields } from './parts'
+import { readLabel, readParts, type PartFields } from './parts'
 import type { MaterialTexts } from './texts'
 
 export interface MaterialFormOptions {
@@ -211,6 +211,15 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     }
   }
 
+  /** After a refusal: a colleague may have taken the part since its stock was read. */
+  async function renewStock() {
+    const { part } = entry
+    if (!part) return
+    const rows = await findParts({ keyword: part.name, limit: 50 }).catch(() => [])
+    const now = readParts(rows, options.partFields).find((one) => one.spare_part_id === part.spare_part_id)
+    if (now && entry.part === part) entry.part = now
+  }
+
   async function book(order: WorkOrder) {
     const { added, queued, notKept, failed, signedOut } = texts.value
     const id = order.work_order_id
@@ -236,6 +245,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
       writeLog('warn', 'components/material-form', '[Materials] refused:', result.refused)
       const hasEnded = signedOut && !MobileAuth.getToken()
       tell(hasEnded ? signedOut : getMaterialErrorMessage(result.refused, failed))
+      void renewStock()
       return
     }
     if ('sent' in result) {
