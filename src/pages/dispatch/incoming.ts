@@ -133,8 +133,8 @@ export function useIncoming() {
       const renewing = list.renew()
       return isOvertaken(error, async () => {
         const now = await renewing
-        const one = now?.find((each) => dispatchKey(each) === key)
-        return Boolean(now) && !(one && countIn(one, answer === 'return' ? 'accepted' : 'pending'))
+        const found = now?.find((each) => dispatchKey(each) === key)
+        return Boolean(now) && !(found && countIn(found, answer === 'return' ? 'accepted' : 'pending'))
       })
     }
     toast(t(`${answer}Success`), { icon: 'success' })
