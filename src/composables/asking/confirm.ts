@@ -3,7 +3,7 @@ import { computed, readonly, ref, shallowRef, type Ref } from 'vue'
 import { stack, whenTopCloses, type Screen } from '@/platform/pages'
 import { writeLog } from '@/utils/log'
 import { isRefusal, statusOf } from '@/utils/server/failure'
-import { within } from '@/utils/within'
+import { soon } from '@/utils/within'
 
 export interface ConfirmInput {
   label?: string
@@ -42,15 +42,12 @@ export interface Question extends ConfirmOptions {
   answer(ok: boolean): Promise<void>
 }
 
-/** Nobody stands longer in front of a look at what has become of the record. */
-const patience = 5000
-
 /**
  * For `run`, after a failure: whether nothing is left to confirm, since a colleague was faster. Else the question stays
  * for another try. `look` tells by the record as it is now.
  */
 export async function isOvertaken(error: unknown, look: () => Promise<boolean>): Promise<boolean> {
-  return isRefusal(statusOf(error)) && within(patience, look()).catch(() => false)
+  return isRefusal(statusOf(error)) && ((await soon(look())) ?? false)
 }
 
 const question = shallowRef<Question | null>(null)

@@ -117,11 +117,22 @@ test('goods whose entries were changed after a lost reply are booked once', asyn
   await flushPromises()
   receiving.form.store = 'S-1'
   receiving.form.lines![0]!.received_qty = '5'
-  server.getPurchaseRequestReceipts.mockRejectedValueOnce(lost())
+  server.getPurchaseRequestReceipts.mockRejectedValueOnce(lost()).mockRejectedValueOnce(lost())
   await receiving.save()
   expect([receiving.open.value, receipts.length]).toEqual([true, 1])
 
   receiving.form.lines![0]!.received_qty = '4'
   await receiving.save()
   expect([receiving.open.value, receipts.length]).toEqual([false, 1])
+
+  // The next delivery is on two phones, and a colleague books it first.
+  receiving.start()
+  await flushPromises()
+  receiving.form.store = 'S-1'
+  receipts.push({ id: 'of a colleague' })
+  progress.items[0]!.remaining_qty = 2
+  await receiving.save()
+  expect([receiving.form.lines![0]!.received_qty, receipts.length]).toEqual(['2', 2])
+  await receiving.save()
+  expect(receipts.length).toBe(3)
 })

@@ -14,6 +14,7 @@ import { path } from '@/utils/server/address'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { readList } from '@/utils/server/replies'
 import { buildOptions } from '@/utils/text/options'
+import { typedNumber } from '@/utils/text/typed-number'
 import { soon } from '@/utils/within'
 import type { ShownRequest } from './detail'
 import {
@@ -74,12 +75,35 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
     isChanged.value = before
   }
 
+  /**
+   * Goods that a colleague has booked since the lines were read don't come again: of each line only what is left by now
+   * can be meant. Answers whether there are any.
+   */
+  async function followOthers(id: string): Promise<boolean> {
+    // It only helps: without an answer, the write itself will tell.
+    const reply = await soon(getPurchaseRequestReceipts(id))
+    const now = reply && readReceipts(reply)
+    if (!now || now.receipts.every((receipt) => known.has(receiptId(receipt)))) return false
+    known = new Set(now.receipts.map(receiptId))
+    for (const line of form.lines ?? []) {
+      const left = now.progress.find((one) => one.request_item_id === line.request_item_id)?.remaining_qty
+      if (left === undefined) continue
+      line.remaining_qty = Number(left) || 0
+      if (typedNumber(line.received_qty) > line.remaining_qty) line.received_qty = String(line.remaining_qty)
+    }
+    return true
+  }
+
   async function findSent(id: string): Promise<true | undefined> {
     const now = readReceipts(await getPurchaseRequestReceipts(id))
     return sent && findReceipt(now.receipts, known, sent) ? true : undefined
   }
 
   async function send(id: string, lines: readonly ReceiptLine[]) {
+    if (!sent && (await followOthers(id))) {
+      saved()
+      return toast(t('receivedByOther'), { duration: 5000 })
+    }
     const body = receiptBody(lines, form.store, form.remark)
     let text = t('receiptSuccess')
     try {
@@ -100,7 +124,10 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
       }
     } catch (error) {
       // Somebody else may have booked them.
-      if (isRefusal(statusOf(error))) saved()
+      if (isRefusal(statusOf(error))) {
+        saved()
+        void followOthers(id)
+      }
       return toast(failureText(error, { server: true, fallback: t('receiptFailed') })!)
     }
     toast(text, text === t('receiptSuccess') ? { icon: 'success' } : { duration: 5000 })

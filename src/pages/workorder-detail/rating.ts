@@ -10,11 +10,8 @@ import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
-import { within } from '@/utils/within'
+import { soon } from '@/utils/within'
 import type { ShownOrder } from './order'
-
-/** Nobody stands longer in front of a look at what has become of the order. */
-const patience = 5000
 
 const t = (key: string) => translate(`workorderDetail.rating.${key}`)
 
@@ -67,7 +64,7 @@ export function useRating(shown: ShownOrder) {
       if (!isRefusal(statusOf(error))) return void shown.renew()
       // What is refused stays in the form, and what leaves with it needn't come back.
       void draft.drop()
-      await within(patience, shown.renew()).catch(() => {})
+      await soon(shown.renew())
       if (!shown.order.value?.rating) return
       // A colleague was faster, and the form has made room for their rating.
       clear()
