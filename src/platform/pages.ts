@@ -272,10 +272,12 @@ export function whenTopCloses(action: () => void): Off {
   return () => void hooks?.delete(action)
 }
 
-/** A sheet above a screen: the back key closes it instead of the screen. */
-export function coverWithSheet(screen: Screen | undefined, close: () => void): Off {
+/** A sheet above a screen: the back key closes it instead of the screen. The lowest one is closed last. */
+export function coverWithSheet(screen: Screen | undefined, close: () => void, isLowest = false): Off {
   const sheets = (screen ?? stack.value.at(-1))?.sheets
-  sheets?.add(close)
+  const above = isLowest ? [...(sheets ?? [])] : []
+  for (const sheet of above) sheets!.delete(sheet)
+  for (const sheet of [close, ...above]) sheets?.add(sheet)
   void enqueue(settleHistory)
   return () => {
     sheets?.delete(close)

@@ -38,6 +38,8 @@ export function useFormScreen(
     isUnsaved,
     () => void leave(),
     () => undefined,
+    // What stands above the form is closed first, also when the form was begun in it.
+    true,
   )
   return leave
 }

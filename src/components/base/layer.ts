@@ -65,12 +65,13 @@ export function useBackCloses(
   open: () => boolean,
   close: () => void,
   owner: () => Screen | undefined = () => undefined,
+  isLowest = false,
 ): void {
   const own = inject(screenKey, undefined)
   watch(
     open,
     (isOpen, _, onCleanup) => {
-      if (isOpen) onCleanup(coverWithSheet(owner() ?? own, close))
+      if (isOpen) onCleanup(coverWithSheet(owner() ?? own, close, isLowest))
     },
     { immediate: true },
   )

@@ -221,3 +221,25 @@ it('asks before a form is thrown away, but lets its user go on while it is sent'
   await leaving
   expect([keep.mock.calls.length, discard.mock.calls.length]).toEqual([1, 1])
 })
+
+it('closes what stands above a form before the form, also when it was begun in there', async () => {
+  const screen = newScreen('index')
+  stack.value = [screen]
+  const isStarted = ref(false)
+  const sheet = { open: true, title: 'Note' }
+  const Form = {
+    setup() {
+      useFormScreen(
+        () => isStarted.value,
+        () => {},
+      )
+      return () => h(Sheet, sheet)
+    },
+  }
+  mount(Form, { attachTo: document.body })
+  const [closeSheet] = screen.sheets
+  isStarted.value = true
+  await nextTick()
+  expect(screen.sheets.size).toBe(2)
+  expect([...screen.sheets].at(-1)).toBe(closeSheet)
+})

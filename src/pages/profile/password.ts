@@ -22,7 +22,14 @@ export function mistakeIn({ oldPassword, newPassword, confirmPassword }: typeof 
 /** Whether the new one holds by now: who is told that it failed would stand before the next sign-in with the old one. */
 async function isChanged(password: string): Promise<true | undefined> {
   const { username } = MobileAuth.getUser() ?? {}
-  return username && (await requestVerification({ username, password })) ? true : undefined
+  if (!username) return undefined
+  try {
+    await requestVerification({ username, password })
+    return true
+  } catch (error) {
+    if (statusOf(error) === 401) return undefined
+    throw error
+  }
 }
 
 export function usePasswordChange() {

@@ -129,6 +129,19 @@ describe('the password', () => {
     expect(request.mock.lastCall![0]).toMatchObject({ body: '{"username":"li","password":"secret"}' })
   })
 
+  it('goes out again when the account still has the old one', async () => {
+    store.set('kalvio_user', JSON.stringify({ user_id: 'U-1', username: 'li' }))
+    const password = effectScope().run(usePasswordChange)!
+    password.showChangePassword()
+    Object.assign(password.entered, { oldPassword: 'old', newPassword: 'secret', confirmPassword: 'secret' })
+    request.mockRejectedValue(failure('timeout'))
+    await password.handleChangePassword()
+    request.mockResolvedValueOnce(answer({}, 401)).mockResolvedValueOnce(answer({}))
+    await password.handleChangePassword()
+    expect([password.error.value, password.isOpen.value]).toEqual(['', false])
+    expect(request.mock.lastCall![0].url).toContain('change-password')
+  })
+
   it('never reaches the log, though the server sends it back', async () => {
     const lines = (['log', 'info', 'warn', 'error'] as const).map((level) => vi.spyOn(console, level))
     request.mockResolvedValue(answer({ message: '当前密码不正确', input: 'hunter22' }, 400))
