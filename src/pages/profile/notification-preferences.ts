@@ -6,6 +6,7 @@ import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
 import { apiRequest } from '@/utils/api'
 import { translate as t } from '@/utils/i18n'
+import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { writeLog } from '@/utils/log'
 
 export interface NotificationPreferences {
@@ -106,7 +107,8 @@ export function usePreferences() {
           toast(t('notification.saveSuccess'), { icon: 'success' })
         } catch (error) {
           log('保存通知设置失败:', error)
-          toast(t('notification.saveFailed'))
+          const fallback = t('notification.saveFailed')
+          toast(failureText(error, { server: isRefusal(statusOf(error)), fallback })!)
         }
       }),
   }
