@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
+import { useCostEntry } from '@/components/cost-form/entry'
 import { addWorkOrderCostItem, apiRequest, getWorkOrderCostItems } from '@/utils/api'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { useCosts } from './costs'
@@ -108,4 +109,29 @@ it('books a cost once, also when the phone closed the app before anybody answere
   await again.submit()
   expect([again.isOpen.value, lines.length]).toEqual([false, 1])
   expect(await OfflineStorage.getDraft('cost_WO-1')).toBeNull()
+})
+
+it('goes on with the change of a line that was begun on another screen, and books no second one', async () => {
+  const line = { id: 'COST-1', cost_type: 'other', quantity: 1, unit_price: 50, cost_date: '2026-03-01' }
+  vi.mocked(getWorkOrderCostItems).mockResolvedValue({ items: [line] })
+  const scope = effectScope()
+  const begun = scope.run(useCostEntry)!
+  begun.open('WO-1')
+  await vi.waitFor(() => OfflineStorage.getDraft('cost_WO-1'))
+  begun.edit(line)
+  begun.entry.value.unit_price = '77'
+  vi.mocked(apiRequest).mockRejectedValueOnce(new Error('no answer'))
+  await expect(begun.send('WO-1', [line])).rejects.toThrow('no answer')
+  scope.stop()
+
+  const shown = costs()
+  shown.open()
+  await vi.waitFor(() => expect(shown.editing.value).toBe('COST-1'))
+  await shown.submit()
+  expect(addWorkOrderCostItem).not.toHaveBeenCalled()
+  expect(apiRequest).toHaveBeenCalledWith(
+    expect.stringContaining('COST-1'),
+    expect.objectContaining({ method: 'PUT', data: expect.objectContaining({ unit_price: 77 }) }),
+  )
+  expect(shown.isOpen.value).toBe(false)
 })

@@ -1,23 +1,16 @@
 /** What the order cost: the server's sums, and the lines that people add. */
 import { computed, ref } from 'vue'
-import {
-  costProblem,
-  emptyCost,
-  readCostLines,
-  useCostOptions,
-  useCostWrite,
-  withLine,
-  type TriedCost,
-} from '@/components/cost-form/cost'
+import { readCostLines, useCostOptions, withLine } from '@/components/cost-form/cost'
+import { useCostEntry } from '@/components/cost-form/entry'
 import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
-import { useDraft } from '@/composables/writing/drafts'
 import { toast } from '@/platform/toast'
 import { path } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
-import { failureText, statusOf } from '@/utils/server/failure'
+import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { soon } from '@/utils/within'
 
 const t = (key: string) => translate(`workorderDetail.costSection.${key}`)
 export const sums = ['material', 'labor', 'outsource', 'other', 'total'] as const
@@ -30,20 +23,8 @@ function noneWhenForbidden(error: unknown): null {
 
 export function useCosts(orderId: string) {
   const isOpen = ref(false)
-  const entry = ref(emptyCost())
+  const form = useCostEntry()
   const { busy, run } = useBusy()
-  const tried: TriedCost = { unsure: {} }
-  const write = useCostWrite(tried)
-  const isStarted = computed(() => JSON.stringify(entry.value) !== JSON.stringify(emptyCost()))
-  const draft = useDraft({
-    type: 'cost',
-    read: () => ({ entry: entry.value, tried }),
-    show(kept) {
-      entry.value = kept.entry
-      Object.assign(tried, kept.tried)
-    },
-    isStarted: () => isStarted.value,
-  })
   const options = useCostOptions()
 
   const lines = useLoad(async () => (await readCostLines(orderId).catch(noneWhenForbidden)) ?? [], {
@@ -63,29 +44,32 @@ export function useCosts(orderId: string) {
 
   function close(): void {
     isOpen.value = false
-    entry.value = emptyCost()
-    void draft.drop()
+    form.reset()
+    void form.drop()
   }
 
   async function send(): Promise<void> {
+    // One that was begun among the costs of its group.
+    const isEdit = Boolean(form.editing.value)
     try {
-      const writing = write(orderId, entry.value, freshLines())
-      void draft.keep()
-      const line = await writing
+      const line = await form.send(orderId, freshLines())
       if (lines.value.value) lines.set(withLine(lines.value.value, line))
     } catch (error) {
-      writeLog('error', 'pages/workorder-detail', '添加费用失败:', error)
-      toast(failureText(error, { server: true, fallback: t('addFailed') })!)
+      writeLog('error', 'pages/workorder-detail', '保存费用失败:', error)
+      toast(failureText(error, { server: true, fallback: t(isEdit ? 'editFailed' : 'addFailed') })!)
+      const now = isEdit && isRefusal(statusOf(error)) && (await soon(readCostLines(orderId)))
+      if (now) form.follow(now)
       return
     }
-    toast(t('addSuccess'), { icon: 'success' })
+    toast(t(isEdit ? 'editSuccess' : 'addSuccess'), { icon: 'success' })
     close()
     void renew()
   }
 
   return {
     isOpen,
-    entry,
+    entry: form.entry,
+    editing: form.editing,
     options,
     busy,
     lines,
@@ -93,14 +77,13 @@ export function useCosts(orderId: string) {
     figures: computed(() =>
       sums.map((name) => ({ name, amount: Number(summary.value.value?.[`${name}_cost`]) || 0 })),
     ),
-    isStarted,
-    isComplete: computed(() => !costProblem(entry.value)),
+    isStarted: form.isStarted,
+    isComplete: form.isComplete,
     load,
     renew,
     open(): void {
-      entry.value = emptyCost()
       isOpen.value = true
-      void draft.open(orderId)
+      form.open(orderId)
     },
     close,
     submit: () => run(send),

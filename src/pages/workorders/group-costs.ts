@@ -1,22 +1,18 @@
 /** What the orders of a group cost: all lines together, or those of one order, which can be changed. */
-import { computed, ref, shallowRef } from 'vue'
+import { computed, shallowRef } from 'vue'
 import {
-  costEntryOf,
   costProblem,
-  emptyCost,
   lineId,
   readCostLines,
   useCostOptions,
-  useCostWrite,
   withLine,
-  type TriedCost,
   type CostLine,
 } from '@/components/cost-form/cost'
+import { useCostEntry } from '@/components/cost-form/entry'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
 import { useLoad } from '@/composables/reading/load'
 import { useSureWrite } from '@/composables/writing/sure-write'
-import { useDraft } from '@/composables/writing/drafts'
 import { toast } from '@/platform/toast'
 import { childrenOf } from '@/records/orders'
 import type { HierarchyGroup, WorkOrder } from '@/types'
@@ -44,13 +40,9 @@ const byDate = (one: CostLine, other: CostLine) => (other.cost_date || '').local
 export function useGroupCosts() {
   const group = shallowRef<HierarchyGroup | null>(null)
   const target = shallowRef<WorkOrder | null>(null)
-  const entry = ref(emptyCost())
-  const editing = ref('')
-  /** What the form held when it was opened. */
-  const begun = ref(emptyCost())
+  const form = useCostEntry()
+  const { entry, editing } = form
   const working = useBusy()
-  const tried: TriedCost = { unsure: {} }
-  const write = useCostWrite(tried)
   const removal = useSureWrite<unknown>()
   const options = useCostOptions()
   const orders = computed(() => (group.value ? childrenOf(group.value) : []))
@@ -85,43 +77,19 @@ export function useGroupCosts() {
   )
   const lines = computed(() => costs.value.value?.lines ?? [])
 
-  const isStarted = computed(
-    () => Boolean(target.value) && JSON.stringify(entry.value) !== JSON.stringify(begun.value),
-  )
-  const draft = useDraft({
-    type: 'cost',
-    read: () => ({ entry: entry.value, editing: editing.value, begun: begun.value, tried }),
-    show(kept) {
-      entry.value = kept.entry
-      editing.value = kept.editing ?? ''
-      begun.value = kept.begun ?? emptyCost()
-      Object.assign(tried, kept.tried)
-    },
-    isStarted: () => isStarted.value,
-  })
-
-  function reset(): void {
-    entry.value = emptyCost()
-    begun.value = emptyCost()
-    editing.value = ''
-  }
   function pick(order: WorkOrder | null): void {
     if (working.busy.value) return
-    if (target.value) void draft.drop()
+    if (target.value) void form.drop()
     target.value = order
-    reset()
-    if (order) void draft.open(order.work_order_id)
+    if (order) form.open(order.work_order_id)
+    else form.reset()
     void costs.load()
   }
 
   async function renew(id: string): Promise<void> {
     known.delete(id)
     await costs.renew()
-    // A colleague has deleted the line: what was entered can still be added as a new one.
-    if (!costs.failed.value && !lines.value.some((line) => lineId(line) === editing.value)) {
-      editing.value = ''
-      begun.value = emptyCost()
-    }
+    if (!costs.failed.value) form.follow(lines.value)
   }
   function tellFailure(error: unknown, id: string, fallback: string): void {
     toast(failureText(error, { server: true, fallback: t(fallback) })!, { duration: 3000 })
@@ -140,8 +108,8 @@ export function useGroupCosts() {
     costs,
     busy: working.busy,
     total: computed(() => lines.value.reduce((sum, line) => sum + lineAmount(line), 0)),
-    isComplete: computed(() => !costProblem(entry.value)),
-    isStarted,
+    isComplete: form.isComplete,
+    isStarted: form.isStarted,
 
     show(shown: HierarchyGroup): void {
       group.value = shown
@@ -151,14 +119,10 @@ export function useGroupCosts() {
     close(): void {
       if (working.busy.value) return
       group.value = null
-      void draft.drop()
+      void form.drop()
     },
     pick,
-    edit(line: CostLine): void {
-      entry.value = costEntryOf(line)
-      begun.value = costEntryOf(line)
-      editing.value = lineId(line)
-    },
+    edit: form.edit,
     async submit(): Promise<void> {
       const id = target.value?.work_order_id
       const problem = id ? costProblem(entry.value) : 'workorderDetail.costSection.selectWO'
@@ -166,17 +130,14 @@ export function useGroupCosts() {
       const isEdit = Boolean(editing.value)
       await working.run(async () => {
         try {
-          const change = isEdit ? { item: editing.value, begun: begun.value } : undefined
-          const writing = write(id!, entry.value, costs.value.value?.lines, change)
-          void draft.keep()
-          const line = await writing
+          const line = await form.send(id!, costs.value.value?.lines)
           if (costs.value.value) costs.set({ ...costs.value.value, lines: withLine(lines.value, line) })
         } catch (error) {
           return tellFailure(error, id!, isEdit ? 'editFailed' : 'addFailed')
         }
         toast(t(isEdit ? 'editSuccess' : 'addSuccess'), { icon: 'success' })
-        reset()
-        void draft.drop()
+        form.reset()
+        void form.drop()
         await renew(id!)
       })
     },
@@ -196,7 +157,7 @@ export function useGroupCosts() {
           return tellFailure(error, id, 'deleteFailed')
         }
         toast(t('deleteSuccess'), { icon: 'success' })
-        if (editing.value === item) reset()
+        if (editing.value === item) form.reset()
         await renew(id)
       })
     },

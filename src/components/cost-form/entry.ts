@@ -1,0 +1,72 @@
+/** What is entered about a cost line. What one screen has kept of it comes back on any other that has its form. */
+import { computed, ref } from 'vue'
+import { useDraft } from '@/composables/writing/drafts'
+import {
+  costEntryOf,
+  costProblem,
+  emptyCost,
+  lineId,
+  useCostWrite,
+  type CostLine,
+  type TriedCost,
+} from './cost'
+
+export function useCostEntry() {
+  const entry = ref(emptyCost())
+  /** The line that is changed; '' for a new one. */
+  const editing = ref('')
+  /** What the form held when it was opened. */
+  const begun = ref(emptyCost())
+  const tried: TriedCost = { unsure: {} }
+  const write = useCostWrite(tried)
+  const isStarted = computed(() => JSON.stringify(entry.value) !== JSON.stringify(begun.value))
+  const draft = useDraft({
+    type: 'cost',
+    read: () => ({ entry: entry.value, editing: editing.value, begun: begun.value, tried }),
+    show(kept) {
+      entry.value = kept.entry
+      editing.value = kept.editing ?? ''
+      begun.value = kept.begun ?? emptyCost()
+      Object.assign(tried, kept.tried)
+    },
+    isStarted: () => isStarted.value,
+  })
+
+  function reset(): void {
+    entry.value = emptyCost()
+    begun.value = emptyCost()
+    editing.value = ''
+  }
+
+  return {
+    entry,
+    editing,
+    isStarted,
+    isComplete: computed(() => !costProblem(entry.value)),
+    reset,
+    drop: draft.drop,
+    /** The form is open for this order. */
+    open(orderId: string): void {
+      reset()
+      void draft.open(orderId)
+    },
+    edit(line: CostLine): void {
+      entry.value = costEntryOf(line)
+      begun.value = costEntryOf(line)
+      editing.value = lineId(line)
+    },
+    /** When a colleague has deleted the line, what was entered can still be added as a new one. */
+    follow(lines: readonly CostLine[]): void {
+      if (lines.some((line) => lineId(line) === editing.value)) return
+      editing.value = ''
+      begun.value = emptyCost()
+    },
+    /** Resolves with the server's line. `shown`: the order's lines, if they are known. */
+    send(orderId: string, shown?: readonly CostLine[]): Promise<CostLine> {
+      const change = editing.value ? { item: editing.value, begun: begun.value } : undefined
+      const writing = write(orderId, entry.value, shown, change)
+      void draft.keep()
+      return writing
+    },
+  }
+}
