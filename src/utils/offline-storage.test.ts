@@ -86,6 +86,23 @@ describe('queued writes', () => {
     expect(auth.request.mock.calls).toEqual([['/orders/1']])
   })
 
+  it('keep the words of a rating when a colleague has given as many stars', async () => {
+    const refused = Object.assign(new Error('already_rated'), { status: 400 })
+    const auth = {
+      request: vi.fn(async (address: string): Promise<unknown> => {
+        if (address.endsWith('/rate')) throw refused
+        return { rating: 4, feedback: 'theirs' }
+      }),
+    }
+    const metadata = { type: 'rating', workOrderId: 'WO-1' } as const
+    const body = '{"rating":4,"feedback":"mine"}'
+    await offline.addOfflineRequest('/orders/1/rate', 'POST', {}, body, metadata, {
+      attempt: { from: 1, to: 2 },
+    })
+    expect(await offline.syncOfflineRequests(auth)).toMatchObject({ successCount: 0, failCount: 1 })
+    expect(await offline.getPendingRequests()).toMatchObject([{ body, error: 'already_rated' }])
+  })
+
   it('stay when the session ends on the way', async () => {
     await queue()
     await queue()

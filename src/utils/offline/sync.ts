@@ -153,8 +153,10 @@ const readFiles = (order: string, auth: Sender): Promise<unknown> =>
 async function isRated({ url, body, metadata }: OfflineRequest, auth: Sender): Promise<boolean> {
   if (metadata.type !== 'rating') return false
   const order = await auth.request(url.replace(/\/rate$/, ''))
-  const { rating } = JSON.parse(body) as { rating?: unknown }
-  return firstText(order, ['rating']) === String(rating)
+  const own: unknown = JSON.parse(body)
+  const holds = (field: string) => firstText(order, [field]).trim() === firstText(own, [field]).trim()
+  // A colleague may have given as many stars, with other words.
+  return holds('rating') && holds('feedback')
 }
 
 /** A waiting entry, and how long a try of it, or of an equal one, may still arrive. */
