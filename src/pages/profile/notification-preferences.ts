@@ -6,7 +6,7 @@ import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
 import { apiRequest } from '@/utils/api'
 import { translate as t } from '@/utils/i18n'
-import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
+import { failureText } from '@/utils/server/failure'
 import { writeLog } from '@/utils/log'
 
 export interface NotificationPreferences {
@@ -108,7 +108,7 @@ export function usePreferences() {
         } catch (error) {
           log('保存通知设置失败:', error)
           const fallback = t('notification.saveFailed')
-          toast(failureText(error, { server: isRefusal(statusOf(error)), fallback })!)
+          toast(failureText(error, { server: true, fallback })!)
         }
       }),
   }
