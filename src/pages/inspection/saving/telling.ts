@@ -17,10 +17,19 @@ export const tellSubmittedElsewhere = (): void => tell('submittedElsewhere')
 export const tellCaughtUp = (): void =>
   void showSizedToast({ title: translate('inspection.offlineDataSynced'), icon: 'success', duration: 1800 })
 
-/** It is on the phone by now. `sending` is null when nobody can be reached. */
+/**
+ * It is on the phone by now, and a server that takes its time keeps nobody from hearing so. `sending` is null when nobody
+ * can be reached.
+ */
 export async function tellSaved(sending: Promise<Sending> | null, silent: boolean): Promise<void> {
   let word = 'draftSavedOffline'
   let reason = ''
+  let isTold = false
+  const tellMeanwhile = () => {
+    isTold = true
+    if (!silent) tell('draftSavedLocal', 1500)
+  }
+  const slow = setTimeout(tellMeanwhile, 3000)
   try {
     if (sending) word = ['sent', 'same'].includes(await sending) ? 'draftSavedAndSynced' : 'draftSavedLocal'
   } catch (error) {
@@ -28,8 +37,11 @@ export async function tellSaved(sending: Promise<Sending> | null, silent: boolea
     const status = statusOf(error)
     // The sign-in screen is open by now, and has said why.
     if (status === 401) return
-    if (status) word = 'draftSavedLocal'
     if (isRefusal(status)) reason = failureText(error, { server: true, fallback: '' }) ?? ''
+    else if (isTold) return
+    if (status) word = 'draftSavedLocal'
+  } finally {
+    clearTimeout(slow)
   }
   if (silent) return
   if (reason) showSizedToast(`${translate(`inspection.${word}`)}: ${reason}`)
