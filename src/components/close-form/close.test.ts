@@ -1,7 +1,9 @@
 import { effectScope } from 'vue'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { WorkOrder } from '@/types'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
+import { currentOwner } from '@/utils/session/owner'
 import { useClosing, type CloseEntry } from './close'
 
 const apiRequest = vi.hoisted(() => vi.fn())
@@ -59,4 +61,24 @@ it("offers remark and photos to an order that a colleague has closed, and doesn'
   expect(added.sendNote).toHaveBeenCalledWith('W', 'later')
   expect(added.sendOrderPhotos).toHaveBeenCalledWith(['W'], ['local://1'])
   expect(done).not.toHaveBeenCalled()
+})
+
+it.each([
+  ['the photos of an own close that arrived', 'later', 0],
+  ['remark and photos when a colleague has closed it', 'done', 1],
+])('offers what a closed app has left to the closed order: %s', async (_, remark, notes) => {
+  const kept = { entry: given, chosen: [] }
+  await OfflineStorage.changeDraft('close', 'close_W', () => kept, currentOwner())
+  const offer = () =>
+    effectScope()
+      .run(() => useClosing())!
+      .offerLeft('W', async () => [closedAs('plan_changed', remark)])
+  added.confirm.mockResolvedValueOnce(false)
+  await offer()
+  expect(added.sendOrderPhotos).not.toHaveBeenCalled()
+
+  await offer()
+  expect(added.sendNote).toHaveBeenCalledTimes(notes)
+  expect(added.sendOrderPhotos).toHaveBeenCalledWith(['W'], ['local://1'])
+  await vi.waitFor(async () => expect(await OfflineStorage.getDraft('close_W')).toBeNull())
 })

@@ -140,8 +140,9 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
       toast(failureText(error, { server: true, fallback: closing.failed })!, { duration: 3000 })
       return false
     }
-    // A closed order has no form in which they would come back.
-    const left = photosText(await sendOrderPhotos(closing.orders, given.photos, null, owner))
+    // Once they wait on the phone the draft goes: they would be offered again.
+    const stored = () => void draft.drop()
+    const left = photosText(await sendOrderPhotos(closing.orders, given.photos, null, owner, stored))
     void draft.drop()
     if (!isAtWork(owner)) return true
     toast(left ? `${text} · ${left}` : text, left ? { duration: 4000 } : { icon: 'success' })
@@ -154,6 +155,29 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
     open(id: string): void {
       entry.value = emptyClose()
       void draft.open(id)
+    },
+    /**
+     * A closed order has no form any more. What is left of one, because the app was closed while it was sent, is offered
+     * to the orders that it was for. `closed` is that of `Closing`; it gets those that were chosen in a group. Answers
+     * whether something was left.
+     */
+    async offerLeft(
+      id: string,
+      closed: (chosen: readonly string[]) => Promise<readonly WorkOrder[] | undefined>,
+    ): Promise<boolean> {
+      if (!(await draft.open(id))) return false
+      const orders = await soon(closed(chosen.value))
+      if (!orders?.length) return true
+      const { photos } = entry.value
+      const remark = entry.value.remark.trim()
+      const isSaved = orders.every(({ close_remark }) => String(close_remark ?? '').trim() === remark)
+      const text = isSaved ? '' : remark
+      const texts = { title: t('closed'), message: t(text ? 'closedByOtherAsk' : 'closedPhotosAsk') }
+      const ids = orders.map(({ work_order_id }) => work_order_id)
+      if ((text || photos.length) && !(await addToOrders(ids, { text, photos }, texts))) return true
+      entry.value = emptyClose()
+      void draft.drop()
+      return true
     },
     /** Its user has closed the form: nothing of it stays. */
     cancel: () => void draft.drop(),

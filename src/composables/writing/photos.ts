@@ -93,12 +93,13 @@ async function sendAtOnce(
   return refused.catch(() => left)
 }
 
-/** Sends photos to orders that the server has already, to each all of them. */
+/** Sends photos to orders that the server has already, to each all of them. `stored`: the phone keeps them all by now. */
 export async function sendOrderPhotos(
   orders: readonly string[],
   photos: readonly LocalFile[],
   kind: WorkOrderFileKind | null = null,
   owner: Owner = currentOwner(),
+  stored: () => void = () => {},
 ): Promise<PhotosSent> {
   if (!photos.length) return { missing: 0, waiting: 0 }
   const files = photos.map((file) => ({ file, kind }))
@@ -109,7 +110,7 @@ export async function sendOrderPhotos(
     const address = path`/api/v1/work-orders/${workOrderId}/attachments`
     try {
       // oxlint-disable-next-line no-await-in-loop -- in the order in which they were chosen
-      const stored = await sendOrQueue(null, {
+      const outcome = await sendOrQueue(null, {
         url: address,
         body: {},
         type: 'photo',
@@ -117,11 +118,12 @@ export async function sendOrderPhotos(
         files,
         owner,
       })
-      if ('queued' in stored) ids.push(stored.queued)
+      if ('queued' in outcome) ids.push(outcome.queued)
     } catch {
       notStored.push(workOrderId)
     }
   }
+  if (!notStored.length) stored()
   if (!isAtWork(owner))
     return { missing: notStored.length * photos.length, waiting: ids.length * photos.length }
   const lost = await sendAtOnce(notStored, photos, kind)

@@ -1,5 +1,5 @@
 /** The customer's stars for the service. */
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { addToOrders } from '@/components/close-form/close'
 import { useBusy } from '@/composables/screen/busy'
 import { useDraft } from '@/composables/writing/drafts'
@@ -38,6 +38,20 @@ export function useRating(shown: ShownOrder) {
     feedback.value = ''
   }
 
+  /** A colleague was faster, and their rating stands where the form was. */
+  async function giveWay(title: string): Promise<void> {
+    const text = feedback.value.trim()
+    const isSaved = text === String(shown.order.value?.feedback ?? '').trim()
+    clear()
+    if (text && !isSaved) await addToOrders([shown.id], { text }, { title, message: t('addFeedback') })
+    void draft.drop()
+  }
+  const isStarted = () => stars.value > 0 || feedback.value.trim() !== ''
+  watch(
+    () => Boolean(shown.order.value?.rating) && isStarted(),
+    (isHidden) => isHidden && !busy.value && void giveWay(t('alreadyRated')),
+  )
+
   async function send(): Promise<void> {
     void draft.keep()
     const body = { rating: stars.value, feedback: feedback.value || null }
@@ -65,12 +79,7 @@ export function useRating(shown: ShownOrder) {
       // What is refused stays in the form, and what leaves with it needn't come back.
       void draft.drop()
       await soon(shown.renew())
-      if (!shown.order.value?.rating) return
-      // A colleague was faster, and the form has made room for their rating.
-      clear()
-      if (body.feedback) {
-        await addToOrders([shown.id], { text: body.feedback }, { title: text, message: t('addFeedback') })
-      }
+      if (shown.order.value?.rating) await giveWay(text)
       return
     }
     shown.confirm({
@@ -88,7 +97,7 @@ export function useRating(shown: ShownOrder) {
   }
 
   return {
-    isStarted: () => stars.value > 0 || feedback.value.trim() !== '',
+    isStarted,
     stars,
     feedback,
     busy,

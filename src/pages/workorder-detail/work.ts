@@ -1,5 +1,5 @@
 /** Starts, inspects and closes the order. */
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { useClosing } from '@/components/close-form/close'
 import { openBatchInspection } from '@/composables/writing/batch'
 import { useBusy } from '@/composables/screen/busy'
@@ -7,14 +7,14 @@ import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
-import { findGroup } from '@/records/orders'
+import { childrenOf, findGroup } from '@/records/orders'
 import { path } from '@/utils/server/address'
 import { getWorkOrder, setWorkOrderInProgress } from '@/utils/api'
 import { failureText } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
-import { detailStatus } from '@/vocabulary/order-status'
+import { detailStatus, lifecycleStatus } from '@/vocabulary/order-status'
 import { closedOrder, type ShownOrder } from './order'
 
 const t = (key: string, params = {}) => translate(`workorderDetail.${key}`, params)
@@ -92,6 +92,26 @@ export function useWork(shown: ShownOrder, closed: () => void) {
         return isClosed
       })
   }
+
+  async function offerLeft(): Promise<void> {
+    const order = shown.order.value!
+    const id = order.hierarchy_group_id
+    if (await closing.offerLeft(shown.id, async () => [order])) return void shown.renew()
+    if (!id) return
+    const wasLeft = await closing.offerLeft(id, async (chosen) => {
+      const group = await findGroup(id)
+      const children = group ? childrenOf(group) : []
+      // As long as one is open, the group has its form.
+      const isOver = children.every(({ status }) => lifecycleStatus.is(status, 'completed', 'cancelled'))
+      return isOver ? children.filter(({ work_order_id }) => chosen.includes(work_order_id)) : undefined
+    })
+    if (wasLeft) void shown.renew()
+  }
+  watch(
+    () => ['completed', 'rated'].includes(shown.status.value),
+    (isDone) => isDone && !busy.value && !isClosing.value && void offerLeft(),
+    { immediate: true },
+  )
 
   async function inspect(): Promise<void> {
     const id = shown.order.value?.hierarchy_group_id
