@@ -18,6 +18,7 @@ const api = vi.hoisted(() => ({
   getChecklistDraft: vi.fn(),
   saveChecklistDraft: vi.fn(),
   uploadWorkOrderFile: vi.fn(),
+  getWorkOrderAttachments: vi.fn(),
 }))
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...api }))
 
@@ -35,6 +36,7 @@ beforeEach(() => {
   api.getWorkOrderChecklist.mockResolvedValue({ items: [text(1), text(2), text(3)] })
   api.getChecklistDraft.mockResolvedValue({})
   api.saveChecklistDraft.mockResolvedValue({})
+  api.getWorkOrderAttachments.mockResolvedValue([])
 })
 
 async function open() {
@@ -246,6 +248,19 @@ describe('sending', () => {
     expect(api.saveChecklistDraft).toHaveBeenCalledTimes(2)
     expect(again.state.items[1]!.photos[0]).toMatchObject({ refused: 'too large' })
     expect(await again.send()).toBe('waiting')
+  })
+
+  it('finds a photo whose answer got lost, and sends none while nobody can tell', async () => {
+    const inspection = await open()
+    inspection.state.items[0]!.photos = [{ url: 'local://5/e.jpg' }]
+    api.uploadWorkOrderFile.mockImplementation(lost)
+    expect(await inspection.send()).toBe('waiting')
+    api.getWorkOrderAttachments.mockImplementationOnce(lost)
+    expect(await inspection.send()).toBe('waiting')
+    api.getWorkOrderAttachments.mockResolvedValue([{ filename: 'e.jpg', url: '/media/e.jpg' }])
+    expect(await inspection.send()).toBe('sent')
+    expect(inspection.state.items[0]!.photo_urls).toEqual(['/media/e.jpg'])
+    expect(api.uploadWorkOrderFile).toHaveBeenCalledOnce()
   })
 
   it('still waits for a photo that was taken while the answers went out', async () => {

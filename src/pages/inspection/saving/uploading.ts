@@ -1,7 +1,8 @@
 /** Sends photos and signatures that still lie on this phone, one after the other. */
 import { photoUrl } from '@/records/files'
 import { nameOf } from '@/platform/files'
-import { uploadWorkOrderFile } from '@/utils/api'
+import { getWorkOrderAttachments, uploadWorkOrderFile } from '@/utils/api'
+import { findFile } from '@/utils/offline/replay'
 import { isRefusal, kindOf, statusOf } from '@/utils/server/failure'
 import { uploadedAddress } from '@/utils/server/replies'
 import { resolveFileUrl } from '@/utils/session/server-address'
@@ -10,8 +11,15 @@ import type { ChecklistItem, ItemPhoto } from '../checklist/item'
 import { log } from '../log'
 import { isWaitingPhoto, isWaitingSignature, syncInspectionItemPhotoState } from '../checklist/photo'
 
-async function send(orderId: string, file: string, kind: WorkOrderFileKind): Promise<string> {
-  const address = uploadedAddress(await uploadWorkOrderFile(orderId, file, kind))
+/** What the order has by now. Who may not see it is told nothing, and sends. */
+const readFiles = (orderId: string): Promise<unknown> =>
+  getWorkOrderAttachments(orderId).catch((error: unknown) => {
+    if (isRefusal(statusOf(error))) return []
+    throw error
+  })
+
+async function send(orderId: string, file: string, kind: WorkOrderFileKind, found?: object): Promise<string> {
+  const address = uploadedAddress(found ?? (await uploadWorkOrderFile(orderId, file, kind)))
   if (!address) throw new Error('upload response missing file url')
   return address
 }
@@ -19,9 +27,9 @@ async function send(orderId: string, file: string, kind: WorkOrderFileKind): Pro
 /** An order that is left and opened again finds its pictures still on their way: none goes twice. */
 const sent = new Map<string, Promise<string>>()
 
-function upload(orderId: string, file: string, kind: WorkOrderFileKind): Promise<string> {
+function upload(orderId: string, file: string, start: () => Promise<string>): Promise<string> {
   const key = `${orderId} ${file}`
-  const address = sent.get(key) ?? send(orderId, file, kind)
+  const address = sent.get(key) ?? start()
   sent.set(key, address)
   address.catch(() => sent.delete(key))
   return address
@@ -47,12 +55,16 @@ async function uploadPhoto(
   item: ChecklistItem,
   photo: ItemPhoto,
   done: Uploads,
+  listed: () => Promise<unknown>,
 ): Promise<void> {
   const file = photo.local_url || photoUrl(photo)
   const name = photo.name || nameOf(file)
   let after: ItemPhoto
   try {
-    const url = await upload(orderId, file, 'inspection')
+    const url = await upload(orderId, file, async () =>
+      // Of an earlier try only the answer may have got lost, also before the app was closed.
+      send(orderId, file, 'inspection', findFile(await listed(), file)),
+    )
     const now = new Date().toISOString()
     const state = {
       offline: false,
@@ -79,7 +91,8 @@ async function uploadPhoto(
 async function uploadSignature(orderId: string, item: ChecklistItem, done: Uploads): Promise<void> {
   const image = item.signature_url!
   try {
-    const address = resolveFileUrl(await upload(orderId, image, 'inspection_signature'))
+    const start = () => send(orderId, image, 'inspection_signature')
+    const address = resolveFileUrl(await upload(orderId, image, start))
     if (item.signature_url === image) item.signature_remote_url = address
     done.uploaded++
   } catch (error) {
@@ -92,11 +105,13 @@ async function uploadSignature(orderId: string, item: ChecklistItem, done: Uploa
 /** Of the order's own items, also when another order is on the screen by then. */
 export async function uploadWaiting(orderId: string, items: readonly ChecklistItem[]): Promise<Uploads> {
   const done: Uploads = { uploaded: 0, failed: 0, refused: 0 }
+  let files: Promise<unknown> | undefined
+  const listed = () => (files ??= readFiles(orderId))
   for (const item of items) {
     for (const photo of item.photos.filter(isWaitingPhoto)) {
       // One after the other: together they would be too much for a weak network.
       // oxlint-disable-next-line no-await-in-loop
-      await uploadPhoto(orderId, item, photo, done)
+      await uploadPhoto(orderId, item, photo, done, listed)
     }
     // oxlint-disable-next-line no-await-in-loop
     if (isWaitingSignature(item)) await uploadSignature(orderId, item, done)
