@@ -42,7 +42,7 @@ test('what is left of a save stays for its owner when another tab changes the te
   const choose = async (now: string, next: string) => {
     await other.getByRole('button', { name: now }).first().tap()
     await other.getByRole('button', { name: next }).last().tap()
-    await untilTold(other, '账套已切换')
+    await expect(other.locator('.screen-header')).toContainText(next)
   }
   await other.goto('/')
   await choose('华东制造一厂', '港口物流中心')
