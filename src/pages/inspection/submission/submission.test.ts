@@ -94,6 +94,21 @@ describe('a submission', () => {
     expect(api.completeWorkOrderChecklist).toHaveBeenCalledOnce()
   })
 
+  it('waits a minute at most for a silent server that still has the answers of before', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    try {
+      api.getChecklistDraft.mockReturnValue(new Promise(() => {}))
+      void inspection.send()
+      const submitted = submit()
+      await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0))
+      await vi.advanceTimersByTimeAsync(60_000)
+      expect((await submitted).told).toBe('提交失败，请检查网络后重试')
+      expect(inspection.state.submitting).toBe(false)
+    } finally {
+      vi.useRealTimers()
+    }
+  })
+
   it('takes along what a colleague has entered since, and looks at it again', async () => {
     const theirs = {
       item_id: 1,

@@ -10,8 +10,10 @@ import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
 import { showSizedToast } from '@/utils/text/sized-toast'
+import { within } from '@/utils/within'
 import { getSubmitBlockReasons, progressOf, shortReasons } from '../checklist/completeness'
 import { buildSubmitChecklistPayload } from '../checklist/payload'
+import { hasPendingInspectionPhotos } from '../checklist/photo'
 import type { InspectionCore } from '../screen'
 import { meetCompletion, meetRefusal } from '../opened'
 import type { Inspection } from '../order'
@@ -32,10 +34,16 @@ export function tellReasons(reasons: readonly string[]): Promise<unknown> {
   })
 }
 
+/** What was entered last may still be on its way, to a server that is silent: nobody waits for one request after another. */
+const patience = 60_000
+
 /** Others may have gone on since the order was opened: what they have found belongs into it. */
 async function settle(inspection: Inspection): Promise<boolean> {
   const { state } = inspection
-  const sent = await inspection.send().catch((error: unknown) => {
+  const sending = inspection.send()
+  // Pictures may take their time on a weak line.
+  const settled = hasPendingInspectionPhotos(state.items) ? sending : within(patience, sending)
+  const sent = await settled.catch((error: unknown) => {
     // Where drafts are refused, nobody else has one either.
     if (!isRefusal(statusOf(error))) throw error
   })
