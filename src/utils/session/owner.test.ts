@@ -44,7 +44,8 @@ it.each([
   await expect(saving).rejects.toMatchObject({ detail: { kind: 'cancelled' } })
   expect(asked).toEqual(['slow', 'slow'])
 
-  vi.advanceTimersByTime(2000)
+  // Whoever taps begins something new.
+  document.body.click()
   await write('/new')
   expect(asked.at(-1)).toBe('new')
 })

@@ -30,9 +30,10 @@ const isSame = (one: Owner, other: Owner) => one.userId === other.userId && one.
 export const isAtWork = (owner: Owner): boolean => isSame(currentOwner(), owner)
 
 const waiting = new Set<(reason: Error) => void>()
-/** So long a save that has been ended may still try to go on. Nobody new has entered anything by then. */
+/** So long a save that has been ended may still try to go on, unless somebody taps: then a new one may have begun. */
 const settling = 1000
 let endedAt = -Infinity
+addEventListener('click', () => (endedAt = -Infinity), true)
 
 function endFormerWork(): void {
   endedAt = performance.now()
