@@ -53,6 +53,8 @@ export interface OrderDrawerOptions {
   }
 }
 
+const idOf = (record: OrderRecord) => (isGroup(record) ? record.hierarchy_group_id : record.work_order_id)
+
 /** A card that tells what is behind it is shown by then, and completed when the rest has come. */
 const patience = 2500
 
@@ -176,9 +178,9 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   })
   const startable = computed(() => Boolean(starts.value && record.value && canStart(record.value)))
 
-  /** Its card has to tell the record's new state too. Another one may be shown by then. */
+  /** Its card has to tell the record's new state too. Another one may be shown by then, or the same one completed. */
   function changed(shown: OrderRecord): void {
-    if (record.value === shown) close()
+    if (record.value && idOf(record.value) === idOf(shown)) close()
     void reload?.()
   }
   const approval = useDrawerApproval(record, changed, texts.approval)

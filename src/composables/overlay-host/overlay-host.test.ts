@@ -182,6 +182,20 @@ describe('starting', () => {
     expect(push.mock.calls).toEqual([['inspection', { ...inspection, ids: undefined }]])
   })
 
+  it('closes the drawer of a group whose other orders came meanwhile', async () => {
+    const { drawer, showOrder } = hostOf({ start: startWork('home') })
+    vi.mocked(api.getHierarchyGroups).mockRejectedValueOnce(new Error('no network'))
+    await showOrder(pair)
+    const late = hold(api.updateWorkOrderStatus)
+    const started = drawer.start()
+    vi.mocked(api.getHierarchyGroups).mockResolvedValueOnce({ groups: [pair] })
+    drawer.completeAgain()
+    await flushPromises()
+    late.resolve({})
+    await started
+    expect([push.mock.calls.length, drawer.visible.value]).toEqual([1, false])
+  })
+
   it('goes on when the start had arrived without an answer', async () => {
     const { drawer, showOrder } = hostOf({ start: startWork('home') })
     vi.mocked(api.setWorkOrderInProgress).mockRejectedValue(new Error('no answer'))
