@@ -40,6 +40,7 @@ describe('replies', () => {
     [{ total_pages: 1, total: 99 }, false],
     [{ total: 5 }, true],
     [{ count: 4 }, false],
+    [{ items: [1, 2], total_pages: 0, total: 0 }, true],
   ])('knows from %j whether a third page follows', (reply, more) =>
     expect(hasMoreRows(reply, readList(reply), 2, 2)).toBe(more),
   )

@@ -55,12 +55,12 @@ export function readTotal(
   return Number.isFinite(total) ? total : undefined
 }
 
-/** Whether a page of history rows has a next one. */
+/** Whether a page of history rows has a next one. A total of 0 is one that nobody counted: the rows tell. */
 export function hasMoreRows(reply: unknown, rows: readonly unknown[], page: number, size: number): boolean {
   const pages = readTotal(reply, ['total_pages', 'pages'])
-  if (pages !== undefined) return pages > page
+  if (pages) return pages > page
   const total = readTotal(reply, ['total', 'count', 'total_count'])
-  return total === undefined ? rows.length >= size : total > page * size
+  return total ? total > page * size : rows.length >= size
 }
 
 /** Where a record of a file has its address. */
