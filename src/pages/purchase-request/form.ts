@@ -144,7 +144,7 @@ const text = (value: unknown) => String(value ?? '').trim()
 const numbersOf = ({ quantity, unit_price }: PurchaseItem) => `${Number(quantity)} ${Number(unit_price ?? 0)}`
 
 /** What somebody has written, as it is sent or as the server has it. */
-export type Content = Pick<PurchaseRequest, (typeof comparable)[number] | 'expected_date' | 'items'>
+type Content = Pick<PurchaseRequest, (typeof comparable)[number] | 'expected_date' | 'items'>
 
 export const isSaved = (request: Content, body: Content): boolean =>
   comparable.every((field) => text(request[field]) === text(body[field])) &&

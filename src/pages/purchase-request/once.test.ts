@@ -1,10 +1,11 @@
 import { flushPromises } from '@vue/test-utils'
 import { defineComponent, h } from 'vue'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { mountScreen } from '@/platform/test-screen'
 import { openQuestion } from '@/composables/asking/confirm'
 import type { PurchaseRequest } from '@/types'
 import { apiRequest, getPurchaseRequest, getPurchaseRequestReceipts, getPurchaseRequests } from '@/utils/api'
+import { ensureTexts } from '@/utils/i18n'
 import { RequestError } from '@/utils/server/request-error'
 import { useRequest } from './detail'
 import { emptyForm, emptyLine, requestBody } from './form'
@@ -36,6 +37,8 @@ const bodyOf = (title: string, fields = {}) =>
     items: [{ ...emptyLine(), spare_part_id: 'P-1', spare_part_name: 'Rope' }],
     ...fields,
   })
+
+beforeAll(() => ensureTexts())
 
 let stored: PurchaseRequest[]
 beforeEach(() => {
@@ -76,21 +79,51 @@ test('a change that never arrived is none, whatever field it is in', async () =>
   }
 })
 
-test("a colleague's version isn't replaced without a question", async () => {
+test('two people who change one request both keep their changes, and only what both changed is asked about', async () => {
   mountScreen(
     defineComponent(() => () => h('div')),
     'purchase-request',
   )
-  const opened = { request_id: 'R-1', ...bodyOf('Rope') }
+  const part = (name: string, quantity: string) => ({
+    ...emptyLine(),
+    spare_part_id: name,
+    spare_part_name: name,
+    quantity,
+  })
+  const opened = bodyOf('Stock', { items: [part('Rope', '1'), part('Hook', '1'), part('Belt', '1')] })
+  const own = bodyOf('Stock', {
+    remark: 'soon',
+    items: [part('Rope', '1'), part('Hook', '5'), part('Oil', '2')],
+  })
   const saving = useSaving({ unsure: {} }, () => undefined)
-  stored = [{ ...opened }]
-  expect(await saving.mayReplace('R-1', [opened])).toBe(true)
+  const sent = async () => {
+    const merged = await saving.withOthers('R-1', own, [opened])
+    return (
+      merged && [
+        merged.body.title,
+        merged.body.remark,
+        merged.body.items.map((one) => [one.spare_part_id, one.quantity].join(' ')),
+      ]
+    )
+  }
+  const colleague = { items: [part('Rope', '3'), part('Hook', '1'), part('Belt', '1'), part('Lamp', '4')] }
+  stored = [{ request_id: 'R-1', ...bodyOf('Crane 7', colleague) }]
+  const both = ['Crane 7', 'soon', ['Rope 3', 'Hook 5', 'Oil 2', 'Lamp 4']]
+  expect(await sent()).toEqual(both)
+  // It has arrived although nobody answered.
+  stored = [{ request_id: 'R-1', ...(await saving.withOthers('R-1', own, [opened]))!.body }]
+  expect(await sent()).toEqual(both)
 
-  stored = [{ ...opened, title: 'Hook' }]
-  const answer = saving.mayReplace('R-1', [opened])
-  await flushPromises()
-  await openQuestion.value!.answer(false)
-  expect(await answer).toBe(false)
+  stored = [{ request_id: 'R-1', ...bodyOf('Stock', { items: [part('Rope', '1'), part('Belt', '2')] }) }]
+  for (const isReplaced of [false, true]) {
+    const answer = sent()
+    // oxlint-disable-next-line no-await-in-loop
+    await flushPromises()
+    expect(openQuestion.value!.message).toContain('Hook、Belt')
+    void openQuestion.value!.answer(isReplaced)
+    // oxlint-disable-next-line no-await-in-loop
+    expect(await answer).toEqual(isReplaced ? ['Stock', 'soon', ['Rope 1', 'Hook 5', 'Oil 2']] : null)
+  }
 })
 
 test('goods whose entries were changed after a lost reply are booked once', async () => {

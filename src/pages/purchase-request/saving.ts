@@ -3,12 +3,14 @@ import { confirm } from '@/composables/asking/confirm'
 import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import type { Attempt, PurchaseRequest } from '@/types'
 import { apiRequest, getPurchaseRequest, getPurchaseRequests } from '@/utils/api'
+import { enumerated } from '@/utils/i18n'
 import { findArrived } from '@/utils/offline/arrival'
 import { path } from '@/utils/server/address'
 import { firstText, readRecord } from '@/utils/server/replies'
 import { soon } from '@/utils/within'
-import { isSaved, type Content, type RequestBody } from './form'
+import { formOf, isSaved, requestBody, type RequestBody } from './form'
 import { readRequests } from './list'
+import { merge } from './merge'
 import { t } from './texts'
 
 /** Kept with the form: whoever comes back later makes no second one either. */
@@ -73,14 +75,21 @@ export function useSaving(tried: TriedRequest, keep: () => unknown) {
         findCreated,
       )
     },
-    /** Asks when a colleague has changed the request since: it is none of the `known` states. */
-    async mayReplace(id: string, known: readonly Content[]): Promise<boolean> {
+    /**
+     * What is to be sent of a changed request, with what a colleague has changed in it since. Asks where both have
+     * changed the same; null when it isn't to be sent then.
+     */
+    async withOthers(id: string, own: RequestBody, known: readonly RequestBody[]) {
       // It only helps: without an answer, the write itself will tell.
       const now = await soon(read(id))
-      if (!now || known.some((one) => isSaved(now, one))) return true
-      return (
-        (await confirm({ title: t('changedTitle'), message: t('changedAsk'), ok: t('replace') })) !== false
-      )
+      if (!now) return { body: own, now }
+      const { body, disputed } = merge(requestBody(formOf(now, () => '')), own, known)
+      const question = {
+        title: t('changedTitle'),
+        message: t('changedAsk', { what: enumerated(disputed) }),
+        ok: t('replace'),
+      }
+      return disputed.length && (await confirm(question)) === false ? null : { body, now }
     },
   }
 }

@@ -1,6 +1,5 @@
 /** Writes a new request, or changes one, and saves it once. */
 import { computed, ref } from 'vue'
-import { typedTotal } from '@/components/goods/goods'
 import { useBusy } from '@/composables/screen/busy'
 import { useDraft } from '@/composables/writing/drafts'
 import { toast } from '@/platform/toast'
@@ -17,7 +16,6 @@ import {
   requestBody,
   takeDefaults,
   takePart,
-  type Content,
   type FormLine,
   type PartDefaults,
   type RequestBody,
@@ -26,14 +24,27 @@ import {
 import { useSaving, type TriedRequest } from './saving'
 import { t } from './texts'
 
-/** The request as it was saved, until it is read again. */
-const savedAs = (form: RequestForm, body: RequestBody): Partial<PurchaseRequest> => ({
+const names = {
+  department_id: ['department_name', 'department_label'],
+  equipment_id: ['equipment_name', 'equipment_label'],
+  work_order_id: ['work_order_title', 'work_order_label'],
+  supplier_id: ['supplier_name', 'supplier_label'],
+} as const
+
+/** The request as it was saved, until it is read again. `now`: what a colleague has chosen in it is named there. */
+const savedAs = (
+  form: RequestForm,
+  body: RequestBody,
+  now?: PurchaseRequest | null,
+): Partial<PurchaseRequest> => ({
   ...body,
-  department_name: form.department_label,
-  equipment_name: form.equipment_label,
-  work_order_title: form.work_order_label,
-  supplier_name: form.supplier_label,
-  total_amount: typedTotal(form.items),
+  ...Object.fromEntries(
+    Object.entries(names).map(([field, [name, label]]) => {
+      const isOwn = (body[field as keyof typeof names] ?? '') === form[field as keyof typeof names]
+      return [name, isOwn ? form[label] : now?.[name]]
+    }),
+  ),
+  total_amount: body.items.reduce((sum, line) => sum + line.quantity * line.unit_price, 0),
 })
 
 /** `saved` gets the request's id, '' when the server didn't tell it. */
@@ -48,7 +59,7 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
 
   const tried: TriedRequest = { unsure: {} }
   /** The request as it was opened, and as it was sent from here. */
-  let known: readonly Content[] = []
+  let known: readonly RequestBody[] = []
   // Kept only while it is sent: the session may end on the way.
   const draft = useDraft({
     type: 'purchase_request',
@@ -75,16 +86,20 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
   }
 
   async function send(): Promise<void> {
-    const body = requestBody(form.value)
-    const shown = savedAs(form.value, body)
+    const own = requestBody(form.value)
+    let body = own
+    let shown = savedAs(form.value, own)
     const editing = id.value
     if (!editing && !(await draft.maySend())) return
     // The session may end with the first thing that is asked.
     void draft.keep()
     try {
       if (editing) {
-        if (!(await saving.mayReplace(editing, [...known, body]))) return
-        known = [...known, body]
+        const merged = await saving.withOthers(editing, own, known)
+        if (!merged) return
+        body = merged.body
+        shown = savedAs(form.value, body, merged.now)
+        known = [...known, own]
       }
       const request = await (editing ? saving.update(editing, body) : saving.create(body))
       toast(t(editing ? 'quickCreateUpdated' : 'quickCreateCreated'), { icon: 'success' })
@@ -103,15 +118,13 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
     busy,
     create: () => begin(emptyForm(), ''),
     edit(request: PurchaseRequest) {
-      known = [request]
-      begin(
-        formOf(
-          request,
-          (list, value) =>
-            choices[list].options.value.find((option) => value && option.value === value)?.label ?? '',
-        ),
-        request.request_id,
+      const opened = formOf(
+        request,
+        (list, value) =>
+          choices[list].options.value.find((option) => value && option.value === value)?.label ?? '',
       )
+      known = [requestBody(opened)]
+      begin(opened, request.request_id)
     },
     /** Its user has thrown it away. */
     discard() {
