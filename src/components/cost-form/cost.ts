@@ -116,7 +116,8 @@ const readBefore = (orderId: string) =>
   })
 
 export interface TriedCost extends Tried {
-  /** What was there when it was sent: an equal line among them is another one. Without it nothing was sent. */
+  /** The new line that nobody has answered, and those that were there before: an equal one among them isn't it. */
+  sent?: ReturnType<typeof costBody>
   before?: string[]
 }
 
@@ -144,6 +145,32 @@ export function useCostWrite(tried: TriedCost = { unsure: {} }) {
   const isCurrent = (orderId: string, lines: readonly CostLine[]) =>
     !booked.has(orderId) || lines.some((line) => lineId(line) === booked.get(orderId))
 
+  async function findAdded(orderId: string): Promise<CostLine | undefined> {
+    const { sent, before } = tried
+    if (!sent || !before) return undefined
+    const lines = await readCostLines(orderId)
+    return lines.find((line) => !before.includes(lineId(line)) && isSameCost(line, sent))
+  }
+  const add = (orderId: string, body: ReturnType<typeof costBody>, shown?: readonly CostLine[]) =>
+    write(
+      `add ${orderId}`,
+      async () => {
+        tried.sent = undefined
+        const before = shown && isCurrent(orderId, shown) ? shown : await readBefore(orderId)
+        Object.assign(tried, { sent: body, before: before.map(lineId) })
+        return addWorkOrderCostItem(orderId, body)
+      },
+      () => findAdded(orderId),
+    )
+  const put = (orderId: string, item: string, body: ReturnType<typeof costBody>) =>
+    write(
+      JSON.stringify([orderId, item, body]),
+      () =>
+        apiRequest(path`/api/v1/cost/work-orders/${orderId}/items/${item}`, { method: 'PUT', data: body }),
+      async () =>
+        (await readCostLines(orderId)).find((line) => lineId(line) === item && isSameCost(line, body)),
+    )
+
   /** Resolves with the server's line. */
   return async (
     orderId: string,
@@ -151,25 +178,12 @@ export function useCostWrite(tried: TriedCost = { unsure: {} }) {
     shown?: readonly CostLine[],
     change?: ChangedCost,
   ): Promise<CostLine> => {
-    const item = change?.item ?? ''
     const body = costBody(change ? await merged(orderId, entry, change) : entry)
-    const reply = await write(
-      JSON.stringify([orderId, item, body]),
-      async () => {
-        tried.before = undefined
-        const before = shown && isCurrent(orderId, shown) ? shown : await readBefore(orderId)
-        tried.before = before.map(lineId)
-        return item
-          ? apiRequest(path`/api/v1/cost/work-orders/${orderId}/items/${item}`, { method: 'PUT', data: body })
-          : addWorkOrderCostItem(orderId, body)
-      },
-      async () => {
-        const known = tried.before
-        if (!known) return undefined
-        const isIt = (line: CostLine) => (item ? lineId(line) === item : !known.includes(lineId(line)))
-        return (await readCostLines(orderId)).find((line) => isIt(line) && isSameCost(line, body))
-      },
-    )
+    const isAnother = !change && tried.sent && JSON.stringify(tried.sent) !== JSON.stringify(body)
+    // It has arrived after all, and what was changed since then goes into it.
+    const made = isAnother && (await write.lookFor(`add ${orderId}`, () => findAdded(orderId)))
+    const item = change?.item ?? (made ? lineId(made as CostLine) : '')
+    const reply = await (item ? put(orderId, item, body) : add(orderId, body, shown))
     const line = { ...body, ...readRecord<CostLine | null>(reply) } as CostLine
     booked.set(orderId, lineId(line))
     return line

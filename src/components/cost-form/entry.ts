@@ -1,6 +1,7 @@
 /** What is entered about a cost line. What one screen has kept of it comes back on any other that has its form. */
 import { computed, ref } from 'vue'
 import { useDraft } from '@/composables/writing/drafts'
+import { newTried } from '@/composables/writing/sure-write'
 import {
   costEntryOf,
   costProblem,
@@ -17,17 +18,17 @@ export function useCostEntry() {
   const editing = ref('')
   /** What the form held when it was opened. */
   const begun = ref(emptyCost())
-  const tried: TriedCost = { unsure: {} }
+  const tried = newTried<TriedCost>()
   const write = useCostWrite(tried)
   const isStarted = computed(() => JSON.stringify(entry.value) !== JSON.stringify(begun.value))
   const draft = useDraft({
     type: 'cost',
-    read: () => ({ entry: entry.value, editing: editing.value, begun: begun.value, tried }),
+    tried,
+    read: () => ({ entry: entry.value, editing: editing.value, begun: begun.value }),
     show(kept) {
       entry.value = kept.entry
       editing.value = kept.editing ?? ''
       begun.value = kept.begun ?? emptyCost()
-      Object.assign(tried, kept.tried)
     },
     isStarted: () => isStarted.value,
   })
@@ -61,12 +62,10 @@ export function useCostEntry() {
       editing.value = ''
       begun.value = emptyCost()
     },
-    /** Resolves with the server's line. `shown`: the order's lines, if they are known. */
-    send(orderId: string, shown?: readonly CostLine[]): Promise<CostLine> {
+    /** Resolves with the server's line; without one it isn't sent. `shown`: the order's lines, if they are known. */
+    send(orderId: string, shown?: readonly CostLine[]): Promise<CostLine | undefined> {
       const change = editing.value ? { item: editing.value, begun: begun.value } : undefined
-      const writing = write(orderId, entry.value, shown, change)
-      void draft.keep()
-      return writing
+      return draft.send(() => write(orderId, entry.value, shown, change), !change)
     },
   }
 }

@@ -5,7 +5,7 @@ import { known } from '@/composables/reading/known'
 import { useLoad } from '@/composables/reading/load'
 import { changesIn } from '@/composables/writing/changes'
 import { useDraft } from '@/composables/writing/drafts'
-import { useSureWrite } from '@/composables/writing/sure-write'
+import { newTried, useSureWrite } from '@/composables/writing/sure-write'
 import type { Page } from '@/platform/pages'
 import { system } from '@/platform/system'
 import { toast } from '@/platform/toast'
@@ -158,7 +158,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
 
   const { busy, run } = useBusy()
   const isSaved = ref(false)
-  const tried: TriedCreate = { unsure: {}, sent: {} }
+  const tried = newTried<TriedCreate>()
   const create = useCreate(tried)
   const sureUpdate = useSureWrite<unknown>()
   const leaving = useLeaving(page, readViewMode(returnTo))
@@ -174,23 +174,20 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
   const isUnsaved = computed(() => state.value === 'ready' && !isSaved.value && content() !== untouched.value)
   const draft = useDraft({
     type: 'equipment',
-    read: () => ({ ...changes(), tried }),
+    tried,
+    read: changes,
     show(kept) {
       Object.assign(form, kept.form)
       Object.assign(values, kept.values)
-      Object.assign(tried, kept.tried)
     },
     isStarted: () => isUnsaved.value,
   })
 
   async function save(): Promise<boolean> {
-    if (isNew && !(await draft.maySend())) return false
     const body = isNew ? bodyOf() : await updateBody()
     try {
       if (isNew) {
-        const creating = create(body)
-        void draft.keep()
-        const saved = await creating
+        const saved = await create(body)
         isSaved.value = true
         void draft.drop()
         if (saved.former) void leaving.foundFormer(saved.equipment)
@@ -248,7 +245,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
         async () => {
           if (!requirePermission(isNew ? 'equipment:create' : 'equipment:update', mayNot)) return false
           if (problem.value) toast(problem.value)
-          return problem.value ? false : save()
+          return problem.value ? false : draft.send(save, isNew)
         },
         { hold: Boolean },
       ),

@@ -33,7 +33,7 @@ async function findCreated(body: Body, attempt: Attempt): Promise<Equipment | un
 
 export interface TriedCreate extends Tried {
   /** What was sent last. */
-  sent: Body
+  sent?: Body
 }
 
 export interface Created {
@@ -43,16 +43,17 @@ export interface Created {
 }
 
 /** Creates it once, whatever the network does, with what was entered last. */
-export function useCreate(tried: TriedCreate = { unsure: {}, sent: {} }) {
+export function useCreate(tried: TriedCreate = { unsure: {} }) {
   const write = useSureWrite<Equipment>(tried)
   let made: Equipment | undefined
 
+  const find = (attempt: Attempt) => findCreated(tried.sent!, attempt)
+
   return async (body: Body): Promise<Created> => {
-    if (tried.sent.equipment_id !== body.equipment_id) {
+    const code = tried.sent?.equipment_id
+    if (code !== body.equipment_id) {
       // Codes can't be changed later: the same crane would stand there twice.
-      const former = await write.lookFor(String(tried.sent.equipment_id), (attempt) =>
-        findCreated(tried.sent, attempt),
-      )
+      const former = await write.lookFor(String(code), find)
       if (former) return { equipment: former, former: true }
       made = undefined
     }
@@ -62,7 +63,7 @@ export function useCreate(tried: TriedCreate = { unsure: {}, sent: {} }) {
         tried.sent = body
         return createEquipment(body)
       },
-      (attempt) => findCreated(tried.sent, attempt),
+      find,
     )
     if (JSON.stringify(tried.sent) !== JSON.stringify(body)) {
       await updateEquipment(made.equipment_id, { ...body, equipment_id: undefined })

@@ -1,6 +1,6 @@
 /** The report on the screen, and those that wait on this phone: until the server has them, or their user deletes them. */
 import { computed, reactive, shallowRef } from 'vue'
-import { maySend, storeDraft, useKeeping } from '@/composables/writing/drafts'
+import { maySend, sendOnce, storeDraft, useKeeping } from '@/composables/writing/drafts'
 import type { Equipment, OfflineDraft, Owner } from '@/types'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { OfflineStorage } from '@/utils/offline-storage'
@@ -48,10 +48,14 @@ const entryOf = (report: RepairReport, draft?: OfflineDraft): ReportEntry =>
     isOver: false,
   })
 
+/** How far it got, maybe in another tab. */
+const progressOf = ({ tried, workOrderId }: RepairReport) => ({ tried, workOrderId })
+
 async function store(entry: ReportEntry): Promise<void> {
   const { report } = entry
   if (entry.isOver || !(entry.isStored || isStarted(report))) return
-  entry.isStored = await storeDraft(type, entry, isStarted(report) ? report : null)
+  const noted = (kept: RepairReport) => (entry.isSending ? {} : progressOf(kept))
+  entry.isStored = await storeDraft(type, entry, isStarted(report) ? report : null, noted)
 }
 
 async function forget(entry: ReportEntry): Promise<void> {
@@ -118,10 +122,15 @@ export function useReportForm() {
       onTheirWay.add(id)
       sent.isSending = true
       try {
-        if (!(await maySend(sent))) return null
-        const outcome = await sendReport(report, { note, sendsChanged })
-        await forget(sent)
-        return outcome
+        const outcome = await sendOnce(id, async () => {
+          if (!(await maySend(sent))) return null
+          const kept = await OfflineStorage.getDraft<RepairReport>(id, sent.owner).catch(() => null)
+          if (kept && sent.isStored) Object.assign(report, progressOf(kept.data))
+          const result = await sendReport(report, { note, sendsChanged })
+          await forget(sent)
+          return result
+        })
+        return outcome ?? null
       } catch (error) {
         sent.isKept ||= sent.isStored && !isRefusal(statusOf(error))
         if (!isAtWork(sent.owner)) return null

@@ -1,4 +1,5 @@
 /** What a fault report holds, and how it becomes a work order: once, whatever happens on the way. */
+import { lookToItsEnd } from '@/composables/writing/sure-write'
 import type { Attempt, Equipment, LocalFile, WorkOrder } from '@/types'
 import { createWorkOrder, getWorkOrderAttachments, getWorkOrders, uploadWorkOrderFile } from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/server/failure'
@@ -95,7 +96,7 @@ export async function sendReport(report: RepairReport, steps: SendSteps): Promis
   if (!workOrderId && tried) {
     const left = Math.min(timeLeft(tried), grace)
     if (left) await new Promise((resolve) => setTimeout(resolve, left))
-    workOrderId = await findSent(tried)
+    workOrderId = await lookToItsEnd(tried.attempt, () => findSent(tried))
     const isChanged = JSON.stringify(tried.body) !== JSON.stringify(body)
     if (workOrderId && isChanged && (await steps.sendsChanged(workOrderId))) workOrderId = undefined
   }

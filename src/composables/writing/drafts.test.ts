@@ -5,6 +5,7 @@ import * as store from '@/platform/store'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { forgetSession } from '@/utils/session/session-headers'
 import { useDraft } from './drafts'
+import { newTried, useSureWrite } from './sure-write'
 
 const signIn = (user: string, tenant = 'T-1') => {
   store.set('kalvio_user', JSON.stringify({ user_id: user }))
@@ -15,15 +16,17 @@ function openForm() {
   const text = ref('')
   const scope = effectScope()
   scopes.push(scope)
+  const tried = newTried()
   const draft = scope.run(() =>
     useDraft({
       type: 'cost',
+      tried,
       read: () => ({ text: text.value }),
       show: (kept) => (text.value = kept.text),
       isStarted: () => text.value !== '',
     }),
   )!
-  return { text, draft, leave: () => scope.stop() }
+  return { text, draft, write: useSureWrite<string>(tried), leave: () => scope.stop() }
 }
 async function textOf(record: string): Promise<string> {
   const { text, draft, leave } = openForm()
@@ -59,17 +62,55 @@ it('asks before a form is sent that another tab has sent already, also when it w
   first.text.value = 'night shift'
   await first.draft.keep()
   await second.draft.open('new')
-  expect([second.text.value, await second.draft.maySend()]).toEqual(['night shift', true])
+  const send = () => second.draft.send(async () => 'sent')
+  expect([second.text.value, await send()]).toEqual(['night shift', 'sent'])
   await first.draft.drop()
   second.text.value = 'night shift, crane 3'
   await second.draft.keep()
   for (const isWanted of [false, true]) {
-    const asked = second.draft.maySend()
+    const asked = send()
     await vi.waitUntil(() => openQuestion.value)
     void openQuestion.value!.answer(isWanted)
-    expect(await asked).toBe(isWanted)
+    expect(await asked).toBe(isWanted ? 'sent' : undefined)
   }
-  expect(await second.draft.maySend()).toBe(true)
+  expect(await send()).toBe('sent')
+})
+
+it('makes one record of a draft that is sent again from elsewhere while the server is silent', async () => {
+  const records: string[] = []
+  const find = async () => records.at(-1)
+  const silent = vi.fn((): Promise<string> => new Promise(() => {}))
+  const first = openForm()
+  await first.draft.open('new')
+  first.text.value = 'night shift'
+  await first.draft.keep()
+  const second = openForm()
+  await second.draft.open('new')
+  void first.draft.send(() => first.write('create', silent, find))
+  await vi.waitUntil(() => silent.mock.calls.length)
+  // Typing on doesn't make the phone forget what another tab has sent.
+  second.text.value = 'night shift, crane 3'
+  await second.draft.keep()
+  const third = openForm()
+  await third.draft.open('new')
+  first.leave()
+
+  const post = vi.fn(async () => 'R-2')
+  const again = [second, third].map((form) => form.draft.send(() => form.write('create', post, find)))
+  setTimeout(() => records.push('R-1'), 500)
+  expect([third.text.value, ...(await Promise.all(again))]).toEqual(['night shift, crane 3', 'R-1', 'R-1'])
+  expect(post).not.toHaveBeenCalled()
+})
+
+it("doesn't take what another form of the same kind has sent for its own", async () => {
+  const forms = [openForm(), openForm()]
+  await Promise.all(forms.map(({ draft }) => draft.open('new')))
+  const sent = forms.map(({ text, draft, write }, at) => {
+    text.value = `shift ${at}`
+    const post = () => (at ? Promise.resolve('R-2') : new Promise<string>(() => {}))
+    return draft.send(() => write('create', post, async () => 'R-1'))
+  })
+  expect(await sent[1]).toBe('R-2')
 })
 
 it('is gone once the server has it, whatever is emptied afterwards, and never overwrites what was begun anew', async () => {

@@ -2,11 +2,14 @@
 import { onScopeDispose, watch } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
 import { usePause } from '@/composables/reading/pause'
+import { inOneTab } from '@/platform/one-tab'
+import { toast } from '@/platform/toast'
 import type { Owner } from '@/types'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner } from '@/utils/session/owner'
+import { newForm, newTried, type Tried } from './sure-write'
 
 interface Place {
   id: string
@@ -19,21 +22,30 @@ interface Place {
 
 const failed = (error: unknown) => writeLog('warn', 'composables/drafts', '[Draft]', error)
 
-/** Stores what a form holds, or with null nothing any more. Answers whether the phone has it. */
-export async function storeDraft(type: string, place: Place, held: object | null): Promise<boolean> {
+/**
+ * Stores what a form holds, or with null nothing any more. Answers whether the phone has it. `noted` picks what is known
+ * of earlier tries to send it, maybe from another tab: typing on doesn't undo that.
+ */
+export async function storeDraft<T extends object>(
+  type: string,
+  place: Place,
+  held: T | null,
+  noted: (stored: T) => Partial<T> = () => ({}),
+): Promise<boolean> {
   const { id, owner } = place
   // As it is now: the form may go on changing.
   const content = OfflineStorage.cleanDataForStorage(held)
-  const edit = (stored: unknown) => {
+  const edit = (stored?: T) => {
     if (place.isStored && !stored) place.isTaken = true
     place.isStored = true
-    return content
+    return { ...content!, ...(stored && noted(stored)) }
   }
   try {
     if (held) await OfflineStorage.changeDraft(type, id, edit, owner)
     else {
-      place.isStored = false
       await OfflineStorage.deleteDraft(id, owner)
+      // Not before: what was stored last may still be on its way to the disk.
+      place.isStored = place.isTaken = false
     }
     return held !== null
   } catch (error) {
@@ -58,6 +70,13 @@ export async function maySend(place: Place): Promise<boolean> {
   return true
 }
 
+/** Does it unless it is under way already, from this tab or another one: then it says so, and answers undefined. */
+export async function sendOnce<R>(name: string, work: () => Promise<R>): Promise<R | undefined> {
+  const sent = await inOneTab(`send ${name}`, async () => ({ result: await work() }))
+  if (!sent) toast(translate('common.sentAlready'))
+  return sent?.result
+}
+
 /** Calls `keep` at each pause in the typing, and when the screen goes before one. */
 export function useKeeping(read: () => unknown, keep: () => unknown) {
   const keepNow = () => (pause.waiting.value ? (pause.cancel(), keep()) : undefined)
@@ -76,26 +95,32 @@ export interface DraftOptions<T> {
   show(kept: T, keptAt: number): unknown
   /** Whether something would be lost without it. */
   isStarted(): boolean
-  /** False: only `keep` stores it, not each pause in the typing. */
+  /** False: only `keep` and `send` store it, not each pause in the typing. */
   typing?: boolean
+  /** That of the form's sure write. Whoever sends the draft next looks for it first: another tab, or this one later. */
+  tried?: Tried
 }
 
 /**
  * Keeps what is entered into a form, for its user and tenant and for the record that it is about. It survives a closed
  * app, and a session that ends while it is sent. What the server refuses stays in the open form.
  */
-export function useDraft<T extends object>({ type, read, show, isStarted, typing = true }: DraftOptions<T>) {
+export function useDraft<T extends object>(options: DraftOptions<T>) {
+  const { type, read, show, isStarted, typing = true, tried = newTried() } = options
+  type Kept = T & { tried?: Tried }
   let place: Place | undefined
   let opening: Place | undefined
-  /** Stores it as it is now: call it when it is sent. Answers whether the phone has it. */
-  const keep = async () => Boolean(place) && storeDraft(type, place!, isStarted() ? read() : null)
+  const isThis = (kept: Kept) => kept.tried?.form === tried.form
+  /** Stores it as it is now. Answers whether the phone has it. */
+  const keep = async () =>
+    Boolean(place) &&
+    storeDraft<Kept>(type, place!, isStarted() ? { ...read(), tried } : null, (kept) =>
+      isThis(kept) ? ({ tried: kept.tried } as Partial<Kept>) : {},
+    )
   const { keepNow, cancel } = useKeeping(() => typing && read(), keep)
 
   return {
     keep,
-
-    /** Ask it before something new is made of the form. */
-    maySend: async () => !place || maySend(place),
 
     /** The form is open for this record. Answers whether what was begun is in it again. */
     async open(record: string): Promise<boolean> {
@@ -103,20 +128,49 @@ export function useDraft<T extends object>({ type, read, show, isStarted, typing
       place = undefined
       const next: Place = { id: `${type}_${record}`, owner: currentOwner() }
       opening = next
-      const kept = await OfflineStorage.getDraft<T>(next.id, next.owner).catch(failed)
+      const kept = await OfflineStorage.getDraft<Kept>(next.id, next.owner).catch(failed)
       if (opening !== next) return false
       place = next
       next.isStored = Boolean(kept)
       // Somebody who has begun anew meanwhile goes on with that.
       if (!kept || isStarted()) return false
+      Object.assign(tried, kept.data.tried)
       await show(kept.data, kept.timestamp)
       return true
     },
+
+    /**
+     * Keeps it and sends it by `work`, from one tab at a time. `isNew`: it makes a new record, and when another tab has
+     * sent it already there is a question. Undefined when it isn't sent.
+     */
+    send: <R>(work: () => Promise<R>, isNew = true): Promise<R | undefined> =>
+      sendOnce(tried.form!, async () => {
+        const from = place
+        if (from) {
+          if (isNew && !(await maySend(from))) return undefined
+          const kept = await OfflineStorage.getDraft<Kept>(from.id, from.owner).catch(failed)
+          if (from.isStored && kept && isThis(kept.data)) Object.assign(tried, kept.data.tried)
+        }
+        // The session may end with the first thing that is asked.
+        void keep()
+        const note = (kept: Kept) => (isThis(kept) ? { ...kept, tried } : kept)
+        const stop = watch(
+          tried,
+          () => from && void OfflineStorage.changeKept(from.id, note, from.owner).catch(failed),
+          { deep: true, flush: 'sync' },
+        )
+        try {
+          return await work()
+        } finally {
+          stop()
+        }
+      }),
 
     /** The server has it, or its user has thrown it away. */
     async drop(): Promise<void> {
       cancel()
       const old = opening
+      tried.form = newForm()
       if (old) await storeDraft(type, old, null)
     },
   }

@@ -1,6 +1,7 @@
+import { reactive } from 'vue'
 import type { Attempt } from '@/types'
 import { isRefusal, mayHaveArrived, statusOf } from '@/utils/server/failure'
-import { newAttempt } from '@/utils/offline/requests'
+import { grace, newAttempt, timeLeft } from '@/utils/offline/requests'
 import { within } from '@/utils/within'
 
 /** Nobody stands longer in front of a form that only waits for a look-up. */
@@ -16,10 +17,30 @@ async function look<R>(question: () => Promise<R | undefined>): Promise<R | unde
   }
 }
 
+/**
+ * Looks for a try until it is found or can't arrive any more. One whose end nobody has seen left a tab that was closed:
+ * a slow server may be at it still.
+ */
+export async function lookToItsEnd<R>(
+  attempt: Attempt,
+  question: () => Promise<R | undefined>,
+): Promise<R | undefined> {
+  const found = await question()
+  if (found !== undefined || attempt.offline || timeLeft({ attempt }) <= grace) return found
+  await new Promise((resolve) => setTimeout(resolve, 2000))
+  return lookToItsEnd(attempt, question)
+}
+
 /** What nobody has answered, by its key. A form that is kept on the phone keeps it too: see `useDraft`. */
 export interface Tried {
   unsure: Record<string, Attempt>
+  /** Names what was filled in, in each tab that has it open. */
+  form?: string
 }
+
+export const newForm = () => `${Date.now()} ${Math.random()}`
+/** For a form that is kept. */
+export const newTried = <T extends Tried>() => reactive<Tried>({ unsure: {}, form: newForm() }) as T
 
 /**
  * For writes that aren't queued. One without an answer may have arrived: what it changes is read before it is sent
@@ -38,7 +59,7 @@ export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
     const attempt = newAttempt()
     if (earlier) {
       attempt.from = earlier.from
-      const found = await look(() => arrived(earlier))
+      const found = await lookToItsEnd(earlier, () => look(() => arrived(earlier)))
       if (found !== undefined) {
         forget(key)
         return found
@@ -55,7 +76,9 @@ export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
         forget(key)
         throw error
       }
-      const found = await look(() => arrived(attempt)).catch(() => undefined)
+      const over = { ...attempt, to: Math.min(attempt.to, Date.now() + grace) }
+      tried.unsure[key] = over
+      const found = await look(() => arrived(over)).catch(() => undefined)
       if (found === undefined) throw error
       forget(key)
       return found
@@ -65,7 +88,7 @@ export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
   /** Whether an earlier try has arrived, for a caller that would now write something else in its place. */
   async function lookFor(key: string, arrived: (attempt: Attempt) => Promise<R | undefined>) {
     const earlier = tried.unsure[key]
-    const found = earlier && (await look(() => arrived(earlier)))
+    const found = earlier && (await lookToItsEnd(earlier, () => look(() => arrived(earlier))))
     // What was found is found again when the caller's next step fails.
     if (found === undefined) forget(key)
     return found

@@ -7,7 +7,7 @@ import { useBusy } from '@/composables/screen/busy'
 import { backOr } from '@/composables/screen/leave'
 import { useTicks } from '@/composables/screen/ticks'
 import { useDraft } from '@/composables/writing/drafts'
-import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
+import { newTried, useSureWrite } from '@/composables/writing/sure-write'
 import { replaceAll, type Page } from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { apiRequest, getAggregateReport } from '@/utils/api'
@@ -116,7 +116,7 @@ export function useCreation(page: Page) {
     return days.value.start && days.value.end ? '' : t('periodRequired')
   })
 
-  const tried: Tried = reactive({ unsure: {} })
+  const tried = newTried()
   const isMade = ref(false)
   const usual = JSON.stringify(thisMonth())
   const isStarted = () =>
@@ -131,11 +131,10 @@ export function useCreation(page: Page) {
       period: { ...period.value },
       left: leftOut(),
       found: Boolean(rows.value),
-      tried,
     }),
+    tried,
     async show(kept) {
       Object.assign(form, kept.form)
-      Object.assign(tried, kept.tried)
       period.value = kept.period
       leftBefore = kept.left
       if (kept.found) await search()
@@ -148,7 +147,6 @@ export function useCreation(page: Page) {
   const { busy, run } = useBusy()
 
   async function create(): Promise<boolean> {
-    if (!(await draft.maySend())) return false
     const body: Body = {
       title: form.title,
       customer_id: period.value.choice || null,
@@ -157,7 +155,6 @@ export function useCreation(page: Page) {
       report_type: form.type || 'monthly',
       source_work_order_ids: chosen.value.map((bill) => bill.work_order_id),
     }
-    void draft.keep()
     try {
       await write(
         JSON.stringify(body),
@@ -194,7 +191,7 @@ export function useCreation(page: Page) {
     /** The button stays busy until the screen goes. */
     async submit(): Promise<void> {
       if (problem.value) toast(problem.value)
-      else await run(create, { hold: Boolean })
+      else await run(() => draft.send(create), { hold: Boolean })
     },
     async discard(): Promise<void> {
       await draft.drop()

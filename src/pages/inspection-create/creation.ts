@@ -2,6 +2,8 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
+import { useDraft } from '@/composables/writing/drafts'
+import { newTried } from '@/composables/writing/sure-write'
 import type { Option } from '@/types'
 import { apiRequest, getAssigneeOptions, getDepartmentOptions, getEquipment } from '@/utils/api'
 import { path } from '@/utils/server/address'
@@ -105,13 +107,27 @@ export function useCreation(page: Page<'inspection-create'>) {
     await Promise.all([loadFamily(), loadAssignees()])
   }
 
-  const send = useSending(id)
+  const tried = newTried()
+  // One for each equipment, in whatever tab.
+  tried.form = `inspection of ${id}`
+  /** Only what nobody has answered outlives the form. */
+  const draft = useDraft({
+    type: 'inspection_order',
+    typing: false,
+    tried,
+    read: () => ({}),
+    show: () => undefined,
+    isStarted: () => busy.value,
+  })
+  void draft.open(id)
+  const send = useSending(id, tried)
   async function create(): Promise<boolean> {
     const target = { id, name, equipment: equipment.value.value ?? {}, chosen: chosen.value }
     try {
       const reply = await send(creationBody(form, target))
       const count = createdCount(reply, chosen.value)
       if (count <= 0) throw new Error('nothing was created')
+      void draft.drop()
       touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
       toast(createdText(reply, count), { icon: 'success' })
       page.later(500, () => void switchToMainTab(routePath('workorders')))
@@ -150,7 +166,7 @@ export function useCreation(page: Page<'inspection-create'>) {
       run(
         async () => {
           if (!requirePermission('workorder:create', 'inspectionCreate.noPermission')) return false
-          return create()
+          return draft.send(create)
         },
         { hold: Boolean },
       ),

@@ -1,5 +1,5 @@
 /** Sends the new orders, once: without an answer they may have been made all the same. */
-import { useSureWrite } from '@/composables/writing/sure-write'
+import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import type { Attempt, WorkOrder } from '@/types'
 import { apiRequest, createWorkOrder, getWorkOrders } from '@/utils/api'
 import { findArrived } from '@/utils/offline/arrival'
@@ -23,8 +23,8 @@ async function findCreated(id: string, { title }: Body, attempt: Attempt): Promi
 }
 
 /** Answers the server's reply. Rejects when it refused, or when nobody knows whether there are any. */
-export function useSending(id: string) {
-  const write = useSureWrite<unknown>()
+export function useSending(id: string, tried?: Tried) {
+  const write = useSureWrite<unknown>(tried)
 
   return (body: Body): Promise<unknown> =>
     write(

@@ -56,7 +56,7 @@ test('a request that was changed after a lost reply is made once, and says what 
     stored.push({ request_id: 'R-1', created_at: new Date().toISOString(), ...(data as object) })
     throw lost()
   })
-  const saving = useSaving({ unsure: {} }, () => undefined)
+  const saving = useSaving({ unsure: {} })
   // Nobody can look either.
   server.getPurchaseRequests.mockRejectedValueOnce(lost())
   await expect(saving.create(bodyOf('Rope'))).rejects.toThrow()
@@ -72,7 +72,7 @@ test('a change that never arrived is none, whatever field it is in', async () =>
   const old = bodyOf('Rope', { expected_date: '2026-01-02' })
   stored = [{ request_id: 'R-1', ...old }]
   server.apiRequest.mockRejectedValue(lost())
-  const saving = useSaving({ unsure: {} }, () => undefined)
+  const saving = useSaving({ unsure: {} })
   for (const change of [{ expected_date: '2026-01-03' }, { work_order_id: 'WO-1' }]) {
     // oxlint-disable-next-line no-await-in-loop
     await expect(saving.update('R-1', { ...old, ...change })).rejects.toThrow()
@@ -95,7 +95,7 @@ test('two people who change one request both keep their changes, and only what b
     remark: 'soon',
     items: [part('Rope', '1'), part('Hook', '5'), part('Oil', '2')],
   })
-  const saving = useSaving({ unsure: {} }, () => undefined)
+  const saving = useSaving({ unsure: {} })
   const sent = async () => {
     const merged = await saving.withOthers('R-1', own, [opened])
     return (

@@ -24,8 +24,7 @@ export interface TriedRequest extends Tried {
 const address = '/api/v1/purchase-requests'
 const read = async (id: string) => readRecord<PurchaseRequest | null>(await getPurchaseRequest(id))
 
-/** `keep` stores the form with what was tried, before anything is sent. */
-export function useSaving(tried: TriedRequest, keep: () => unknown) {
+export function useSaving(tried: TriedRequest) {
   const write = useSureWrite<string>(tried)
 
   /** An own request of that time with the same lines. The list may leave them out. */
@@ -44,7 +43,6 @@ export function useSaving(tried: TriedRequest, keep: () => unknown) {
     write(
       `update ${id}`,
       async () => {
-        void keep()
         // A server that only changes what it gets would leave an emptied remark as it was.
         const data = { ...body, remark: body.remark ?? '' }
         await apiRequest(path`/api/v1/purchase-requests/${id}`, { method: 'PUT', data })
@@ -65,13 +63,11 @@ export function useSaving(tried: TriedRequest, keep: () => unknown) {
       tried.created = body
       return write(
         'create',
-        async () => {
-          void keep()
-          return firstText(await apiRequest(address, { method: 'POST', data: body }), [
+        async () =>
+          firstText(await apiRequest(address, { method: 'POST', data: body }), [
             'request_id',
             'data.request_id',
-          ])
-        },
+          ]),
         findCreated,
       )
     },

@@ -2,6 +2,7 @@
 import { computed, ref } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useDraft } from '@/composables/writing/drafts'
+import { newTried } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
 import type { PurchaseRequest } from '@/types'
 import { apiRequest } from '@/utils/api'
@@ -57,23 +58,23 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
   const isChanged = computed(() => content() !== begun.value)
   const { busy, run } = useBusy()
 
-  const tried: TriedRequest = { unsure: {} }
+  const tried = newTried<TriedRequest>()
   /** The request as it was opened, and as it was sent from here. */
   let known: readonly RequestBody[] = []
   // Kept only while it is sent: the session may end on the way.
   const draft = useDraft({
     type: 'purchase_request',
     typing: false,
-    read: () => ({ form: form.value, tried, known }),
+    tried,
+    read: () => ({ form: form.value, known }),
     show(kept) {
       form.value = kept.form
       form.value.items.forEach((line) => (line.key = emptyLine().key))
-      Object.assign(tried, kept.tried)
       known = kept.known ?? known
     },
     isStarted: () => isChanged.value,
   })
-  const saving = useSaving(tried, draft.keep)
+  const saving = useSaving(tried)
 
   const lists = () => [choices.departments, choices.equipment, choices.orders, choices.suppliers]
   function begin(next: RequestForm, request: string): void {
@@ -90,9 +91,6 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
     let body = own
     let shown = savedAs(form.value, own)
     const editing = id.value
-    if (!editing && !(await draft.maySend())) return
-    // The session may end with the first thing that is asked.
-    void draft.keep()
     try {
       if (editing) {
         const merged = await saving.withOthers(editing, own, known)
@@ -100,6 +98,7 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
         body = merged.body
         shown = savedAs(form.value, body, merged.now)
         known = [...known, own]
+        void draft.keep()
       }
       const request = await (editing ? saving.update(editing, body) : saving.create(body))
       toast(t(editing ? 'quickCreateUpdated' : 'quickCreateCreated'), { icon: 'success' })
@@ -164,7 +163,7 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
     async save() {
       const problem = formProblem(form.value)
       if (problem) toast(problem)
-      else await run(send)
+      else await run(() => draft.send(send, !id.value))
     },
   }
 }

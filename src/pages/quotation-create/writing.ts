@@ -6,6 +6,7 @@ import { useLoad } from '@/composables/reading/load'
 import { useBusy } from '@/composables/screen/busy'
 import { backOr } from '@/composables/screen/leave'
 import { useDraft } from '@/composables/writing/drafts'
+import { newTried } from '@/composables/writing/sure-write'
 import { redirect, type Page } from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { getQuotation } from '@/utils/api'
@@ -35,13 +36,13 @@ export function useWriting(page: Page, editing: string) {
   const isDone = ref(false)
   const isChanged = () => isReady.value && !isDone.value && content() !== begun.value
 
-  const tried = ref<TriedQuotation>({ unsure: {} })
+  const tried = newTried<TriedQuotation>()
   const draft = useDraft({
     type: 'quotation',
-    read: () => ({ form: form.value, tried: tried.value }),
+    tried,
+    read: () => ({ form: form.value }),
     show(kept) {
       form.value = kept.form
-      Object.assign(tried.value, kept.tried)
     },
     isStarted: isChanged,
   })
@@ -62,7 +63,7 @@ export function useWriting(page: Page, editing: string) {
         const quotation = readRecord<Quotation | null>(await getQuotation(editing))
         if (!idOf(quotation)) throw new Error('no quotation')
         form.value = formOf(quotation!)
-        tried.value.known = [versionOf(quotation!)]
+        tried.known = [versionOf(quotation!)]
       } catch (error) {
         log('load', error)
         const texts = {
@@ -82,7 +83,7 @@ export function useWriting(page: Page, editing: string) {
   }
   void begin()
 
-  const saving = useSaving(tried.value)
+  const saving = useSaving(tried)
   const { busy, run } = useBusy()
 
   async function save(): Promise<boolean> {
@@ -92,14 +93,11 @@ export function useWriting(page: Page, editing: string) {
       toast(problem)
       return false
     }
-    if (!editing && !(await draft.maySend())) return false
     const body = quotationBody(form.value, origins.value.value ?? [])
     let id: string
     try {
       if (editing && !(await saving.mayReplace(editing, body))) return false
-      const saved = editing ? saving.update(editing, body) : saving.create(body)
-      void draft.keep()
-      id = await saved
+      id = await (editing ? saving.update(editing, body) : saving.create(body))
     } catch (error) {
       log('save', error)
       const status = { 403: t(editing ? 'noPermissionUpdate' : 'noPermissionCreate') }
@@ -123,7 +121,7 @@ export function useWriting(page: Page, editing: string) {
     busy,
     problem: computed(() => formProblem(form.value)),
     /** The button stays busy until the screen goes. */
-    save: () => run(save, { hold: Boolean }),
+    save: () => run(() => draft.send(save, !editing), { hold: Boolean }),
     async discard(): Promise<void> {
       await draft.drop()
       await leave()

@@ -3,6 +3,7 @@ import { computed, ref } from 'vue'
 import { useOptions } from '@/composables/reading/options'
 import { useBusy, useBusyRows } from '@/composables/screen/busy'
 import { useDraft } from '@/composables/writing/drafts'
+import { newTried } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
 import type { User } from '@/types'
 import { getDepartmentTree, getUserOptions } from '@/utils/api'
@@ -39,15 +40,15 @@ export function useWriting(saved: () => unknown) {
   const leaders = useOptions(readLeaders)
   const departments = useOptions(readDepartments)
 
-  const tried: TriedHandover = { unsure: {} }
+  const tried = newTried<TriedHandover>()
   const saving = useSaving(tried)
   const draft = useDraft({
     type: 'handover',
-    read: () => ({ form: form.value, begun: begun.value, tried }),
+    tried,
+    read: () => ({ form: form.value, begun: begun.value }),
     show(kept) {
       // What its user hasn't touched may have been changed by a colleague since.
       form.value = id.value ? withChanges(form.value, kept) : kept.form
-      Object.assign(tried, kept.tried)
     },
     isStarted: () => isOpen.value && isChanged.value,
   })
@@ -82,13 +83,10 @@ export function useWriting(saved: () => unknown) {
 
   async function send(): Promise<void> {
     const editing = id.value
-    if (!editing && !(await draft.maySend())) return
-    const writing = editing
-      ? changedIn(editing).then((now) => saving.update(editing, bodyOf(now)))
-      : saving.create(bodyOf(form.value))
-    void draft.keep()
     try {
-      await writing
+      await (editing
+        ? changedIn(editing).then((now) => saving.update(editing, bodyOf(now)))
+        : saving.create(bodyOf(form.value)))
     } catch (error) {
       writeLog('error', 'pages/shift-handover', '[Handover] not saved:', error)
       toast(failureText(error, { server: true, fallback: translate('common.saveFailed') })!)
@@ -132,7 +130,7 @@ export function useWriting(saved: () => unknown) {
       isOpen.value = false
       void draft.drop()
     },
-    save: () => run(send),
+    save: () => run(() => draft.send(send, !id.value)),
   }
 }
 export type Writing = ReturnType<typeof useWriting>

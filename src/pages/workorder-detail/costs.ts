@@ -53,6 +53,7 @@ export function useCosts(orderId: string) {
     const isEdit = Boolean(form.editing.value)
     try {
       const line = await form.send(orderId, freshLines())
+      if (!line) return
       if (lines.value.value) lines.set(withLine(lines.value.value, line))
     } catch (error) {
       writeLog('error', 'pages/workorder-detail', '保存费用失败:', error)

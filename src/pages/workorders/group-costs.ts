@@ -131,6 +131,7 @@ export function useGroupCosts() {
       await working.run(async () => {
         try {
           const line = await form.send(id!, costs.value.value?.lines)
+          if (!line) return
           if (costs.value.value) costs.set({ ...costs.value.value, lines: withLine(lines.value, line) })
         } catch (error) {
           return tellFailure(error, id!, isEdit ? 'editFailed' : 'addFailed')

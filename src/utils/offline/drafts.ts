@@ -93,6 +93,14 @@ export function markDraftSyncStatus(
   })
 }
 
+/** Changes what a draft holds, as long as it is there. */
+export const changeKept = <T>(id: string, edit: (data: T) => T, owner: Owner): Promise<void> =>
+  database.change(async (open) => {
+    const drafts = open(kind, owner)
+    const draft = await drafts.get(id)
+    if (draft) await drafts.put(id, { ...draft, data: cleanDataForStorage(edit(draft.data as T)) })
+  })
+
 export async function deleteDraft(id: string, owner: Owner = currentOwner()): Promise<void> {
   await database.change((open) => open(kind, owner).remove(id))
   log('[OfflineStorage] 草稿已删除:', id)
