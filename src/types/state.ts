@@ -45,6 +45,8 @@ export interface OfflineRequest {
   status: 'pending' | 'failed'
   retryCount: number
   error?: string | null
+  /** Why the server refuses it, in a word for code. */
+  code?: string
   lastAttempt?: number
   /** The last try, unless the server has answered it: it may have arrived all the same. */
   attempt?: Attempt

@@ -22,6 +22,7 @@ import { MobileAuth } from '@/utils/mobile-auth'
 import { flattenTree, type TreeOption } from '@/utils/text/options'
 import { firstText } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
+import { refusalWords } from '@/vocabulary/refusals'
 import { emptyEntry, isComplete, isStarted, materialBody, shortStock, type MaterialEntry } from './entry'
 import { usePartList, type PartList, type PartScope } from './part-list'
 import { readLabel, readParts, type PartFields } from './parts'
@@ -99,23 +100,8 @@ async function send(orderId: string, body: Record<string, unknown>) {
 }
 
 /** What a refusal is called. */
-export function getMaterialErrorMessage(error: unknown, fallback: string): string {
-  const message = (name: string) => t(`workorderDetail.msg.${name}`)
-  return (
-    failureText(error, {
-      contains: [
-        ['inventory.insufficient', message('insufficientStock')],
-        ['insufficient_stock', message('insufficientStock')],
-        ['workorder.material.invalid_quantity', message('invalidQuantity')],
-        ['workorder.material.missing_items', message('missingMaterialData')],
-        ['inventory.spare_part.not_found', message('partNotExist')],
-        [nothingSaved, message('materialAddFailed')],
-      ],
-      server: true,
-      fallback,
-    }) ?? fallback
-  )
-}
+export const getMaterialErrorMessage = (error: unknown, fallback: string): string =>
+  failureText(error, { contains: refusalWords(), server: true, fallback })!
 
 export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
   const { target, records, meta, saved, tell = toast } = options

@@ -14,6 +14,7 @@ import { OfflineStorage } from '@/utils/offline-storage'
 import type { SyncResult } from '@/utils/offline/sync'
 import { firstOf, firstText, readList } from '@/utils/server/replies'
 import { isReadOnly } from '@/vocabulary/order-status'
+import { refusalWords } from '@/vocabulary/refusals'
 import { withoutSymbol } from '@/utils/text/without-symbol'
 
 const shownLines = 3
@@ -42,9 +43,16 @@ export function describeRequest({ metadata }: Pick<OfflineRequest, 'metadata'>):
   return order + (equipment && ` - ${equipment}`) + (kinds[metadata?.type]?.() ?? '')
 }
 
+/** In the server's own words, unless they are meant for code. */
+function reasonOf({ error, code }: OfflineRequest): string {
+  const known = refusalWords().find(([word]) => code === word || error?.includes(word))
+  // "HTTP 400" is an answer without words.
+  return known?.[1] ?? (error && !/^HTTP \d+$/.test(error) ? error : t('profile.syncFailed'))
+}
+
 /** What the server has refused says why, also while it is tried again. */
 export const describeWaiting = (entry: OfflineRequest): string =>
-  describeRequest(entry) + (entry.retryCount && entry.error ? ` · ${entry.error}` : '')
+  describeRequest(entry) + (entry.retryCount && entry.error ? ` · ${reasonOf(entry)}` : '')
 
 /** People have to look for these. Those of other forms are in them again by themselves. */
 const toFinish = ['inspection', 'finding', 'repair', 'approval']
@@ -134,7 +142,7 @@ async function readDetails(): Promise<OfflineDetails> {
         ...refused.map((entry) => ({
           id: entry.id,
           line: describeRequest(entry),
-          reason: entry.error ?? '',
+          reason: reasonOf(entry),
         })),
         ...late,
       ],

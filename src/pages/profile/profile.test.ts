@@ -61,6 +61,8 @@ describe('waiting work', () => {
     const entry = { metadata: { type: 'comment', workOrderId: 'WO-7' }, error: '库存不足' } as OfflineRequest
     const lines = [0, 1].map((retryCount) => describeWaiting({ ...entry, retryCount }))
     expect(lines).toEqual(['WO-7 [备注]', 'WO-7 [备注] · 库存不足'])
+    const coded = { ...entry, retryCount: 1, error: 'already_rated: 工单已评价' }
+    expect(describeWaiting(coded)).toBe('WO-7 [备注] · 该工单已评价过')
   })
 
   it('names drafts by their order, else by their own id', () => {

@@ -11,6 +11,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
 import { soon } from '@/utils/within'
+import { refusalWords } from '@/vocabulary/refusals'
 import type { ShownOrder } from './order'
 
 const t = (key: string) => translate(`workorderDetail.rating.${key}`)
@@ -69,11 +70,8 @@ export function useRating(shown: ShownOrder) {
       )
     } catch (error) {
       writeLog('error', 'pages/workorder-detail', '评价失败:', error)
-      const contains = [
-        ['not_completed', t('onlyCompleted')],
-        ['already_rated', t('alreadyRated')],
-      ] as const
-      const text = failureText(error, { contains, server: true, fallback: t('ratingFailed') })!
+      const words = { contains: refusalWords(), server: true, fallback: t('ratingFailed') }
+      const text = failureText(error, words)!
       toast(text)
       if (!isRefusal(statusOf(error))) return void shown.renew()
       // What is refused stays in the form, and what leaves with it needn't come back.

@@ -12,6 +12,7 @@ import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { can } from '@/utils/permissions'
 import { currentOwner } from '@/utils/session/owner'
+import { refusalWords } from '@/vocabulary/refusals'
 import { isRateable, isRateableInBatch } from '@/vocabulary/order-status'
 
 export interface RatingRow {
@@ -109,7 +110,11 @@ export function useGroupRating({ changed, replace }: GroupChanges) {
           row.order.work_order_id,
           outcome.refused,
         )
-        const problem = failureText(outcome.refused, { server: true, fallback: t('tasks.ratingFailed') })!
+        const problem = failureText(outcome.refused, {
+          contains: refusalWords(),
+          server: true,
+          fallback: t('tasks.ratingFailed'),
+        })!
         left.push({ ...row, problem })
         continue
       }

@@ -6,6 +6,7 @@ import type { Attempt, Off, OfflineRequest, Owner, SentWrite } from '@/types'
 import { kindOf, mayHaveArrived } from '../server/failure'
 import { writeLog } from '../log'
 import { isEqualWrite } from './arrival'
+import { firstText } from '../server/replies'
 import { currentOwner } from '../session/owner'
 
 const kind = 'kalvio_offline_queue'
@@ -114,10 +115,16 @@ export async function endAttempt(id: string, error: unknown, owner: Owner): Prom
   await changeRequest(id, edit, owner).catch(() => {})
 }
 
+/** Why a try has failed, for whoever looks at what waits. */
+export const reasonOf = (problem: unknown): Pick<OfflineRequest, 'error' | 'code'> => ({
+  error: problem instanceof Error ? problem.message : String(problem),
+  code: firstText(problem, ['detail.detail']) || undefined,
+})
+
 /** The server refuses a write whose form nobody looks at any more: the profile tells it, with the reason. */
 export async function refuseRequest(id: string, problem: unknown, owner: Owner): Promise<void> {
-  const error = problem instanceof Error ? problem.message : String(problem)
-  const edit = () => ({ status: 'failed', error, lastAttempt: Date.now(), attempt: undefined }) as const
+  const edit = () =>
+    ({ status: 'failed', ...reasonOf(problem), lastAttempt: Date.now(), attempt: undefined }) as const
   await changeRequest(id, edit, owner).catch(() => {})
 }
 

@@ -17,6 +17,7 @@ import {
   holdRequest,
   readQueue,
   readSentWrites,
+  reasonOf,
   sendTimeout,
   timeLeft,
 } from './requests'
@@ -190,13 +191,13 @@ async function send(entry: OfflineRequest, auth: Sender, owner: Owner): Promise<
 
 /** Only a refusal counts against a write: a cellar without network must not use up its tries. */
 async function noteFailure(id: string, problem: unknown, owner: Owner): Promise<void> {
-  const error = problem instanceof Error ? problem.message : String(problem)
-  log('error', '同步失败:', id, error)
+  const reason = reasonOf(problem)
+  log('error', '同步失败:', id, reason.error)
   const refusals = isRefusal(statusOf(problem)) ? 1 : 0
   const edit = ({ retryCount }: OfflineRequest): Partial<OfflineRequest> => ({
     retryCount: retryCount + refusals,
     status: retryCount + refusals < maxRetries ? 'pending' : 'failed',
-    error,
+    ...reason,
     lastAttempt: Date.now(),
   })
   await changeRequest(id, edit, owner).catch(() => {})
