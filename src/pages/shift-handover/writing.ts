@@ -89,7 +89,9 @@ export function useWriting(saved: () => unknown) {
         : saving.create(bodyOf(form.value)))
     } catch (error) {
       writeLog('error', 'pages/shift-handover', '[Handover] not saved:', error)
-      toast(failureText(error, { server: true, fallback: translate('common.saveFailed') })!)
+      const text = failureText(error, { server: true, fallback: translate('common.saveFailed') })!
+      // Mostly it names a field, and these reach down to the buttons.
+      toast(text, { position: 'top' })
       return
     }
     toast(t(editing ? 'updateSuccess' : 'createSuccess'), { icon: 'success' })
