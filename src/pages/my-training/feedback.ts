@@ -37,6 +37,22 @@ export function useFeedback() {
     void draft.drop()
   }
 
+  async function send(): Promise<void> {
+    const data = { ...feedbackForm, locale: resolveTrainingLocale() }
+    try {
+      await apiRequest('/api/v1/training/feedbacks', { method: 'POST', data })
+      toast(t('feedback.thankyou'), { icon: 'success' })
+      closeFeedback()
+    } catch (error) {
+      // Nobody can ask the server for it: whoever sends it again knows that it may be there twice.
+      const isUnsure = statusOf(error) === undefined
+      const fallback = translate('common.loadFailed')
+      toast(isUnsure ? t('feedback.unsure') : failureText(error, { server: true, fallback })!, {
+        duration: isUnsure ? 4000 : undefined,
+      })
+    }
+  }
+
   return {
     feedbackRecord,
     feedbackForm,
@@ -50,20 +66,7 @@ export function useFeedback() {
     closeFeedback,
     submitFeedback: () =>
       run(async () => {
-        if (!feedbackForm.course_id) return
-        const data = { ...feedbackForm, locale: resolveTrainingLocale() }
-        try {
-          await apiRequest('/api/v1/training/feedbacks', { method: 'POST', data })
-          toast(t('feedback.thankyou'), { icon: 'success' })
-          closeFeedback()
-        } catch (error) {
-          // Nobody can ask the server for it: whoever sends it again knows that it may be there twice.
-          const isUnsure = statusOf(error) === undefined
-          const fallback = translate('common.loadFailed')
-          toast(isUnsure ? t('feedback.unsure') : failureText(error, { server: true, fallback })!, {
-            duration: isUnsure ? 4000 : undefined,
-          })
-        }
+        if (feedbackForm.course_id) await draft.send(send)
       }),
   }
 }
