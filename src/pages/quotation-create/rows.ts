@@ -176,6 +176,13 @@ export function takePart(row: QuotationEditorRow, part: SparePartOption): void {
   })
 }
 
+export const photosBody = (before: string[], after: string[]) => ({
+  before_photo_urls: before.length ? before : undefined,
+  after_photo_urls: after.length ? after : undefined,
+  before_images: before,
+  after_images: after,
+})
+
 export const itemBody = (row: QuotationEditorRow, order: string) => ({
   part_id: row.part_id,
   part_code: row.part_code,
@@ -190,8 +197,5 @@ export const itemBody = (row: QuotationEditorRow, order: string) => ({
   source_check_item: row.source_check_item,
   source_check_item_i18n: row.source_check_item_i18n,
   mechanism_type: row.mechanism_type,
-  before_photo_urls: row.before.length ? row.before : undefined,
-  after_photo_urls: row.after.length ? row.after : undefined,
-  before_images: row.before,
-  after_images: row.after,
+  ...photosBody(row.before, row.after),
 })

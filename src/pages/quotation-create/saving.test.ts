@@ -1,42 +1,59 @@
 import { flushPromises } from '@vue/test-utils'
 import { defineComponent, h } from 'vue'
-import { expect, test, vi } from 'vitest'
-import type { Quotation } from '@/components/quotation/quotation'
+import { beforeAll, expect, test, vi } from 'vitest'
+import type { Quotation, QuotationItem } from '@/components/quotation/quotation'
 import { openQuestion } from '@/composables/asking/confirm'
 import { mountScreen } from '@/platform/test-screen'
 import { getQuotation } from '@/utils/api'
-import { formOf, quotationBody, versionOf } from './form'
+import { ensureTexts } from '@/utils/i18n'
+import { formOf, quotationBody, type QuotationForm } from './form'
 import { useSaving } from './saving'
 
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), getQuotation: vi.fn() }))
+beforeAll(() => ensureTexts())
 
-test("a colleague's version isn't replaced without a question", async () => {
+const item = (part_name: string, unit_price: unknown, ...before_images: string[]): QuotationItem =>
+  ({
+    part_id: part_name,
+    part_name,
+    quantity: 2,
+    unit_price,
+    before_photo_urls: [],
+    before_images,
+  }) as QuotationItem
+const quotation = (title: string, items: QuotationItem[], more: Partial<Quotation> = {}): Quotation => ({
+  id: 'Q-1',
+  customer_id: 'C-1',
+  quotation_date: '2026-03-02',
+  service_charge: '100.00',
+  title,
+  items,
+  ...more,
+})
+
+test('two people who change one quotation both keep their changes, and only what both changed is asked about', async () => {
   mountScreen(
     defineComponent(() => () => h('div')),
     'quotation-create',
   )
-  const photos = { before_photo_urls: [], before_images: ['/a.jpg'] }
-  const priced = (unit_price: unknown): Quotation => ({
-    id: 'Q-1',
-    customer_id: 'C-1',
-    quotation_date: '2026-03-02',
-    service_charge: '100.00',
-    items: [{ id: 'I-1', part_id: 'P-1', quantity: 2, unit_price, ...photos }],
-  })
-  const opened = priced('12.50')
-  const saving = useSaving({ unsure: {}, known: [versionOf(opened)] })
-  const save = async (stored: Quotation, sent: Quotation, answer?: boolean) => {
+  const saving = useSaving({ unsure: {} })
+  const bodyOf = (form: QuotationForm) => quotationBody(form, [])
+  const opened = quotation('Ropes', [item('Rope', '12.50', '/a.jpg'), item('Hook', 9)])
+  const own = quotation('Ropes', [item('Rope', 14, '/a.jpg', '/own.jpg')], { service_charge: 80 })
+  const save = async (stored: Quotation, answer?: boolean) => {
     vi.mocked(getQuotation).mockResolvedValue({ data: { ...stored } })
-    const may = saving.mayReplace('Q-1', quotationBody(formOf(sent), []))
+    const merged = saving.withOthers('Q-1', bodyOf, formOf(own), [formOf(opened)])
     await flushPromises()
-    expect(Boolean(openQuestion.value)).toBe(answer !== undefined)
+    expect(openQuestion.value?.message?.includes('Rope')).toBe(answer === undefined ? undefined : true)
     await openQuestion.value?.answer(answer!)
-    return may
+    const body = await merged
+    const items = body?.items.map((one) => [one.part_name, one.unit_price, ...one.before_images].join(' '))
+    return body && [body.title, body.service_charge, items]
   }
-  expect(await save(opened, priced(13))).toBe(true)
-  // That has arrived without a reply.
-  expect(await save(priced(13), priced(14))).toBe(true)
-  expect(await save(priced(99), priced(15), false)).toBe(false)
-  expect(await save(priced(99), priced(15), true)).toBe(true)
-  expect(await save(priced(99), priced(16))).toBe(true)
+  expect(await save(opened)).toEqual(['Ropes', 80, ['Rope 14 /a.jpg /own.jpg']])
+  const theirs = quotation('Ropes, May', [item('Rope', 12.5, '/theirs.jpg'), item('Hook', 9), item('Oil', 5)])
+  expect(await save(theirs)).toEqual(['Ropes, May', 80, ['Rope 14 /own.jpg /theirs.jpg', 'Oil 5']])
+  const same = quotation('Ropes', [item('Rope', 13, '/a.jpg')])
+  expect(await save(same, false)).toBeNull()
+  expect(await save(same, true)).toEqual(['Ropes', 80, ['Rope 14 /a.jpg /own.jpg']])
 })

@@ -4,15 +4,16 @@ import { idOf, type Quotation } from '@/components/quotation/quotation'
 import { confirm } from '@/composables/asking/confirm'
 import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import { apiRequest, getQuotation } from '@/utils/api'
-import { translate } from '@/utils/i18n'
+import { enumerated, translate } from '@/utils/i18n'
 import { path, query } from '@/utils/server/address'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { readRecord } from '@/utils/server/replies'
 import { soon } from '@/utils/within'
-import { versionOf, type QuotationPayload } from './form'
+import { formOf, versionOf, type QuotationForm, type QuotationPayload } from './form'
+import { merge } from './merge'
 
 const address = '/api/v1/quotations'
-const t = (key: string) => translate(`quotationCreateMobile.${key}`)
+const t = (key: string, params = {}) => translate(`quotationCreateMobile.${key}`, params)
 const read = async (id: string) => readRecord<Quotation | null>(await getQuotation(id))
 
 /** Kept with the form: whoever comes back later makes no second one either. */
@@ -20,8 +21,6 @@ export interface TriedQuotation extends Tried {
   /** The new quotation that nobody has answered, and those that were there before it. */
   created?: QuotationPayload
   before?: string[]
-  /** The versions of a stored quotation that its user has seen here: any other is somebody else's. */
-  known?: string[]
 }
 
 const listed = async ({ customer_id }: QuotationPayload): Promise<Quotation[]> =>
@@ -78,21 +77,26 @@ export function useSaving(tried: TriedQuotation) {
       findCreated,
     )
   }
-  /** Asks when somebody else has changed the quotation since it was opened. */
-  async function mayReplace(id: string, body: QuotationPayload): Promise<boolean> {
-    const { known = [] } = tried
-    const next = versionOf(body)
+  /**
+   * What is to be sent of a changed quotation, with what a colleague has changed in it since. Asks where both have
+   * changed the same; null when it isn't to be sent then. `known`: as it was opened, and as it was sent from here.
+   */
+  async function withOthers(
+    id: string,
+    bodyOf: (form: QuotationForm) => QuotationPayload,
+    own: QuotationForm,
+    known: readonly QuotationForm[],
+  ): Promise<QuotationPayload | null> {
     // It only helps: without an answer, the write itself will tell.
     const now = await soon(read(id))
-    const version = now ? versionOf(now) : next
-    if (
-      ![...known, next].includes(version) &&
-      (await confirm({ title: t('changedTitle'), message: t('changedAsk'), ok: t('replace') })) === false
-    ) {
-      return false
+    if (!now) return bodyOf(own)
+    const { body, disputed } = merge(bodyOf(formOf(now)), bodyOf(own), known.map(bodyOf))
+    const question = {
+      title: t('changedTitle'),
+      message: t('changedAsk', { what: enumerated(disputed) }),
+      ok: t('replace'),
     }
-    tried.known = [...known, version, next]
-    return true
+    return disputed.length && (await confirm(question)) === false ? null : body
   }
-  return { create, update, mayReplace }
+  return { create, update, withOthers }
 }

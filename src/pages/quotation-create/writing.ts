@@ -14,7 +14,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { failureText } from '@/utils/server/failure'
 import { readRecord } from '@/utils/server/replies'
-import { emptyForm, formOf, formProblem, quotationBody, versionOf } from './form'
+import { emptyForm, formOf, formProblem, quotationBody, type QuotationForm } from './form'
 import { useRowPhotos } from './row-photos'
 import { useSaving, type TriedQuotation } from './saving'
 import { useSourceReports } from './source-reports'
@@ -37,12 +37,15 @@ export function useWriting(page: Page, editing: string) {
   const isChanged = () => isReady.value && !isDone.value && content() !== begun.value
 
   const tried = newTried<TriedQuotation>()
+  /** The quotation as it was opened, and as it was sent from here. */
+  let known: readonly QuotationForm[] = []
   const draft = useDraft({
     type: 'quotation',
     tried,
-    read: () => ({ form: form.value }),
+    read: () => ({ form: form.value, known }),
     show(kept) {
       form.value = kept.form
+      known = kept.known
     },
     isStarted: isChanged,
   })
@@ -63,7 +66,7 @@ export function useWriting(page: Page, editing: string) {
         const quotation = readRecord<Quotation | null>(await getQuotation(editing))
         if (!idOf(quotation)) throw new Error('no quotation')
         form.value = formOf(quotation!)
-        tried.known = [versionOf(quotation!)]
+        known = [formOf(quotation!)]
       } catch (error) {
         log('load', error)
         const texts = {
@@ -93,11 +96,16 @@ export function useWriting(page: Page, editing: string) {
       toast(problem)
       return false
     }
-    const body = quotationBody(form.value, origins.value.value ?? [])
+    const bodyOf = (written: QuotationForm) => quotationBody(written, origins.value.value ?? [])
     let id: string
     try {
-      if (editing && !(await saving.mayReplace(editing, body))) return false
-      id = await (editing ? saving.update(editing, body) : saving.create(body))
+      if (editing) {
+        const body = await saving.withOthers(editing, bodyOf, form.value, known)
+        if (!body) return false
+        known = [...known, JSON.parse(content()) as QuotationForm]
+        void draft.keep()
+        id = await saving.update(editing, body)
+      } else id = await saving.create(bodyOf(form.value))
     } catch (error) {
       log('save', error)
       const status = { 403: t(editing ? 'noPermissionUpdate' : 'noPermissionCreate') }
