@@ -52,6 +52,23 @@ it('books a cost once, also when its reply is lost and the lines are read before
   fill(shown)
   await shown.submit()
   expect(lines).toHaveLength(2)
+
+  // What is corrected after a lost reply goes into the line that has arrived.
+  await shown.renew()
+  shown.open()
+  fill(shown)
+  vi.mocked(addWorkOrderCostItem).mockImplementationOnce(async (_id, body) => {
+    isGone = true
+    lines.push({ ...body, id: 'COST-2' })
+    throw new Error('no answer')
+  })
+  await shown.submit()
+  isGone = false
+  shown.entry.value.unit_price = '60'
+  await shown.submit()
+  expect([shown.isOpen.value, lines.length]).toEqual([false, 3])
+  const data = expect.objectContaining({ unit_price: 60 })
+  expect(apiRequest).toHaveBeenCalledWith(expect.stringContaining('COST-2'), { method: 'PUT', data })
 })
 
 it('takes no booked cost for the next, equal one that never arrived', async () => {
