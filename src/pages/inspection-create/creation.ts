@@ -9,7 +9,7 @@ import { apiRequest, getAssigneeOptions, getDepartmentOptions, getEquipment } fr
 import { path } from '@/utils/server/address'
 import { storedUser } from '@/utils/session/current-user'
 import { failureText, statusOf } from '@/utils/server/failure'
-import { formatTime } from '@/utils/text/format'
+import { formatTime, todayYmd } from '@/utils/text/format'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { switchToMainTab } from '@/utils/main-tab'
@@ -155,6 +155,10 @@ export function useCreation(page: Page<'inspection-create'>) {
     writeTitle(title: string) {
       isTitleOwn.value = true
       form.title = title
+    },
+    /** The calendar marks today until a day is chosen: whoever sets only the time, or is content with it, means today. */
+    startToday() {
+      form.scheduled_date ||= todayYmd()
     },
     /** Not before it is known what belongs to the equipment: it alone would get an order. */
     canSubmit: computed(() => {
