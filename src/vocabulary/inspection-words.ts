@@ -86,12 +86,15 @@ export const findingSeverity = vocabulary({
   urgent: { key: 'inspection.severityCritical', tone: 'amber' },
 })
 
-export const riskLevel = vocabulary({
-  low: { key: 'workorderDetail.riskLevels.low', tone: 'success-strong' },
-  medium: { key: 'workorderDetail.riskLevels.medium', tone: 'amber' },
-  high: { key: 'workorderDetail.riskLevels.high', tone: 'critical' },
-  critical: { key: 'workorderDetail.riskLevels.critical', tone: 'danger-strong' },
-})
+export const riskLevel = vocabulary(
+  {
+    low: { key: 'workorderDetail.riskLevels.low', tone: 'success-strong' },
+    medium: { key: 'workorderDetail.riskLevels.medium', tone: 'amber' },
+    high: { key: 'workorderDetail.riskLevels.high', tone: 'critical' },
+    critical: { key: 'workorderDetail.riskLevels.critical', tone: 'danger-strong' },
+  },
+  { form: loose },
+)
 
 export const riskCategory = vocabulary(
   {

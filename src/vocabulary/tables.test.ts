@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { approvalStatus, detailApproval } from './approval-status'
 import { cardHealth, popupHealth } from './equipment-health'
 import { countStatus, mapEquipment, markerEquipment, popupEquipment } from './equipment-status'
-import { optionOutcome, riskCategory } from './inspection-words'
+import { optionOutcome, riskCategory, riskLevel } from './inspection-words'
 import {
   isDetailInspection,
   isDrawerInspection,
@@ -103,6 +103,7 @@ describe('health, options, risks', () => {
       'hot_work',
       '粉尘',
     ])
+    expect(['HIGH', ' Critical ', '未评估'].map(riskLevel.read)).toEqual(['high', 'critical', '未评估'])
   })
 })
 
