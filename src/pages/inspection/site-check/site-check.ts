@@ -6,7 +6,7 @@ import { loading } from '@/platform/loading'
 import { fix, supported } from '@/platform/location'
 import { apiRequest } from '@/utils/api'
 import { path } from '@/utils/server/address'
-import { isRefusal, kindOf, statusOf } from '@/utils/server/failure'
+import { failureText, isRefusal, kindOf, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { can } from '@/utils/permissions'
@@ -66,7 +66,7 @@ export function useSiteCheck({ current, find, group, wanted, addPart }: Inspecti
       log('requirements not read:', error)
       // What was read before still counts without a network.
       if (current.value === asked && (!requirements.value || isRefusal(statusOf(error))))
-        failed.value = t('inspection.verificationLoadFailed')
+        failed.value = failureText(error, { server: true, fallback: t('inspection.verificationLoadFailed') })!
     }
   }
   /** Asked beside the checklist: what is required is open when that shows, and doesn't push it down later. */
