@@ -91,10 +91,14 @@ export function useCreation(page: Page<'inspection-create'>) {
       ['display_name', 'label', 'name', 'username'],
     )
   })
-  async function loadAssignees(): Promise<void> {
+  async function readAssignees(): Promise<boolean> {
     const found = await offered.load(form.department_id)
-    if (!found && !offered.failed.value) return
+    if (!found && !offered.failed.value) return false
     assignees.value = assigneeChoices(found ?? null, user, form.assigned_to)
+    return true
+  }
+  async function loadAssignees(): Promise<void> {
+    if (!(await readAssignees())) return
     form.assigned_to = reconcileDefaultAssignee(assignees.value, form.assigned_to, user)
   }
 
@@ -152,6 +156,10 @@ export function useCreation(page: Page<'inspection-create'>) {
     load,
     loadFamily,
     loadAssignees,
+    assigneesFailed: offered.failed,
+    /** Somebody is about to choose from a list that could not be read. */
+    completeDepartments: () => departments.failed.value && void departments.load(),
+    completeAssignees: () => offered.failed.value && void readAssignees(),
     writeTitle(title: string) {
       isTitleOwn.value = true
       form.title = title
