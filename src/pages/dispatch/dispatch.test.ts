@@ -2,7 +2,7 @@ import { describe, expect, it, test } from 'vitest'
 import type { WorkOrder } from '@/types'
 import { countIn, isAnswered, type Dispatch } from './incoming'
 import { isBlocking, isLacking } from './qualification'
-import { assigneeParams, departmentName, foldUnassigned } from './unassigned'
+import { assigneeParams, departmentName, foldUnassigned, type UnassignedItem } from './unassigned'
 
 const order = (id: string, fields: object = {}): WorkOrder => ({ work_order_id: id, ...fields })
 
@@ -44,6 +44,23 @@ describe('waiting work', () => {
       at_datetime: '2026-03-04T08:00:00Z',
     })
     expect(departmentName(folded[2]!)).toBe('-')
+  })
+
+  it('goes by the root also when its own order has been given away, and a single order by itself', () => {
+    const part = {
+      equipment_id: 'EQ-part',
+      department_id: 'D-2',
+      department_name: 'Parts',
+      root_equipment_id: 'EQ-root',
+    }
+    const root = { root_work_order_department_id: 'D-1', root_work_order_department_name: 'Cranes' }
+    const [group, single] = foldUnassigned([
+      order('5', { ...part, ...root, hierarchy_group_id: 'HG' }),
+      order('6', part),
+    ]) as [UnassignedItem, UnassignedItem]
+    expect([departmentName(group), departmentName(single)]).toEqual(['Cranes', 'Parts'])
+    expect(assigneeParams(group)).toMatchObject({ department_id: 'D-1', equipment_id: 'EQ-root' })
+    expect(assigneeParams(single)).toMatchObject({ department_id: 'D-2', equipment_id: 'EQ-part' })
   })
 })
 

@@ -56,8 +56,9 @@ function groupOf(orders: readonly WorkOrder[]): UnassignedItem {
     equipment_name: any('equipment_name'),
     scheduled_start: any('scheduled_start'),
     scheduled_end: any('scheduled_end'),
-    root_department_id: departmentIdOf(root) || last('root_work_order_department_id'),
-    root_department_name: departmentNameOf(root) || last('root_work_order_department_name'),
+    // The root's own order may have been given to somebody already.
+    root_department_id: last('root_work_order_department_id') || departmentIdOf(root),
+    root_department_name: last('root_work_order_department_name') || departmentNameOf(root),
     priority: heaviest.priority,
     created_at: newest.created_at,
     work_orders: [...orders],
@@ -83,13 +84,12 @@ export const departmentName = (item: UnassignedItem): string =>
   (item.is_hierarchy && firstText(item, ['root_department_name'])) || departmentNameOf(rootOrder(item)) || '-'
 
 /** What decides who may take the work. */
-export const assigneeParams = (item: UnassignedItem) => {
-  const root = rootOrder(item)
-  return {
-    department_id: firstText(item, ['root_department_id']) || departmentIdOf(root) || undefined,
-    equipment_id: rootIdOf(item) || firstText(item, ['equipment_id']) || undefined,
-    at_datetime: plannedStart(item) || undefined,
-  }
-}
+export const assigneeParams = (item: UnassignedItem) => ({
+  department_id:
+    (item.is_hierarchy ? firstText(item, ['root_department_id']) : departmentIdOf(item)) || undefined,
+  // A single order is about its own equipment, also when that is a part of a crane.
+  equipment_id: (item.is_hierarchy && rootIdOf(item)) || firstText(item, ['equipment_id']) || undefined,
+  at_datetime: plannedStart(item) || undefined,
+})
 export const plannedStart = (item: UnassignedItem): string =>
   firstText(rootOrder(item), ['scheduled_start']) || firstText(item, ['scheduled_start'])
