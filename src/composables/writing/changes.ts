@@ -1,3 +1,6 @@
+import { confirm } from '@/composables/asking/confirm'
+import { enumerated, translate } from '@/utils/i18n'
+
 /**
  * What somebody has changed in a record since it was read. An update replaces the whole record: with only these changes
  * put into it as it is now, all that others have changed meanwhile stays.
@@ -24,7 +27,7 @@ export interface Lines<L> {
 /**
  * Puts together what two people have changed in one record. `theirs` is what the server has now, `before` what was there
  * when it was opened, followed by what was sent from here since: that is nobody else's. Where both have changed the same,
- * `ours` stands, and `disputed` names it.
+ * `ours` stands, unless its user is asked by `mayReplace` and says no.
  */
 export function merging() {
   const disputed = new Set<string>()
@@ -92,5 +95,18 @@ export function merging() {
       return kept === undefined ? [] : (ourLine ?? theirLine)!
     })
   }
-  return { disputed, fields, lines }
+  return {
+    fields,
+    lines,
+    /** Asks before something of a colleague's is replaced. */
+    async mayReplace(): Promise<boolean> {
+      if (!disputed.size) return true
+      const question = {
+        title: translate('common.changedTitle'),
+        message: translate('common.changedAsk', { what: enumerated([...disputed]) }),
+        ok: translate('common.replace'),
+      }
+      return (await confirm(question)) !== false
+    },
+  }
 }

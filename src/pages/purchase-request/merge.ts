@@ -2,9 +2,9 @@ import { merging } from '@/composables/writing/changes'
 import type { RequestBody } from './form'
 import { t } from './texts'
 
-/** Two people change one request: what each of them has changed stands. See `merging`. */
-export function merge(now: RequestBody, own: RequestBody, known: readonly RequestBody[]) {
-  const { disputed, fields, lines } = merging()
+/** Two people change one request: what each of them has changed stands. Null when it isn't to be sent. See `merging`. */
+export async function merge(now: RequestBody, own: RequestBody, known: readonly RequestBody[]) {
+  const { fields, lines, mayReplace } = merging()
   const header = fields(now, own, known, {
     title: t('titleLabel'),
     priority: t('urgency'),
@@ -25,5 +25,5 @@ export function merge(now: RequestBody, own: RequestBody, known: readonly Reques
       fields: ['quantity', 'unit_price'],
     },
   )
-  return { body: { ...own, ...header, items }, disputed: [...disputed] }
+  return (await mayReplace()) ? { ...own, ...header, items } : null
 }

@@ -5,7 +5,7 @@ import { mountScreen } from '@/platform/test-screen'
 import { openQuestion } from '@/composables/asking/confirm'
 import type { PurchaseRequest } from '@/types'
 import { apiRequest, getPurchaseRequest, getPurchaseRequestReceipts, getPurchaseRequests } from '@/utils/api'
-import { ensureTexts } from '@/utils/i18n'
+import { setLocale } from '@/utils/i18n'
 import { RequestError } from '@/utils/server/request-error'
 import { useRequest } from './detail'
 import { emptyForm, emptyLine, requestBody } from './form'
@@ -38,7 +38,7 @@ const bodyOf = (title: string, fields = {}) =>
     ...fields,
   })
 
-beforeAll(() => ensureTexts())
+beforeAll(() => setLocale('zh-CN'))
 
 let stored: PurchaseRequest[]
 beforeEach(() => {

@@ -1,9 +1,7 @@
 /** Saves a purchase request once, however often the network fails. */
-import { confirm } from '@/composables/asking/confirm'
 import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import type { Attempt, PurchaseRequest } from '@/types'
 import { apiRequest, getPurchaseRequest, getPurchaseRequests } from '@/utils/api'
-import { enumerated } from '@/utils/i18n'
 import { findArrived } from '@/utils/offline/arrival'
 import { path } from '@/utils/server/address'
 import { firstText, readRecord } from '@/utils/server/replies'
@@ -11,7 +9,6 @@ import { soon } from '@/utils/within'
 import { formOf, isSaved, requestBody, type RequestBody } from './form'
 import { readRequests } from './list'
 import { merge } from './merge'
-import { t } from './texts'
 
 /** Kept with the form: whoever comes back later makes no second one either. */
 export interface TriedRequest extends Tried {
@@ -72,20 +69,15 @@ export function useSaving(tried: TriedRequest) {
       )
     },
     /**
-     * What is to be sent of a changed request, with what a colleague has changed in it since. Asks where both have
-     * changed the same; null when it isn't to be sent then.
+     * What is to be sent of a changed request, with what a colleague has changed in it since; null when it isn't to be
+     * sent. `known`: as it was opened, and as it was sent from here.
      */
     async withOthers(id: string, own: RequestBody, known: readonly RequestBody[]) {
       // It only helps: without an answer, the write itself will tell.
       const now = await soon(read(id))
       if (!now) return { body: own, now }
-      const { body, disputed } = merge(requestBody(formOf(now, () => '')), own, known)
-      const question = {
-        title: t('changedTitle'),
-        message: t('changedAsk', { what: enumerated(disputed) }),
-        ok: t('replace'),
-      }
-      return disputed.length && (await confirm(question)) === false ? null : { body, now }
+      const body = await merge(requestBody(formOf(now, () => '')), own, known)
+      return body && { body, now }
     },
   }
 }

@@ -6,14 +6,19 @@ import { photosBody } from './rows'
 
 const t = (key: string) => translate(`quotationCreateMobile.${key}`)
 
-/** Two people change one quotation: what each of them has changed stands. See `merging`. */
-export function merge(now: QuotationPayload, own: QuotationPayload, known: readonly QuotationPayload[]) {
+/** Two people change one quotation: what each of them has changed stands. Null when it isn't to be sent. See `merging`. */
+export async function merge(
+  now: QuotationPayload,
+  own: QuotationPayload,
+  known: readonly QuotationPayload[],
+) {
+  const { fields, lines, mayReplace } = merging()
   // Reports and findings belong to their customer: nothing of one goes into the quotation of another.
   if (now.customer_id !== own.customer_id) {
-    const isTheirs = known.every((one) => versionOf(one) !== versionOf(now))
-    return { body: own, disputed: isTheirs ? [t('customerPeriod')] : [] }
+    const [theirs, ours, ...before] = [now, own, ...known].map((one) => ({ version: versionOf(one) }))
+    fields(theirs!, ours!, before, { version: t('customerPeriod') })
+    return (await mayReplace()) ? own : null
   }
-  const { disputed, fields, lines } = merging()
   const header = fields(now, own, known, {
     title: t('title2'),
     quotation_date: t('quotationDate'),
@@ -38,5 +43,5 @@ export function merge(now: QuotationPayload, own: QuotationPayload, known: reado
       fields: ['quantity', 'unit_price', 'before_images', 'after_images'],
     },
   ).map((item) => ({ ...item, ...photosBody(item.before_images, item.after_images) }))
-  return { body: { ...own, ...header, items }, disputed: [...disputed] }
+  return (await mayReplace()) ? { ...own, ...header, items } : null
 }

@@ -5,12 +5,12 @@ import type { Quotation, QuotationItem } from '@/components/quotation/quotation'
 import { openQuestion } from '@/composables/asking/confirm'
 import { mountScreen } from '@/platform/test-screen'
 import { getQuotation } from '@/utils/api'
-import { ensureTexts } from '@/utils/i18n'
+import { setLocale } from '@/utils/i18n'
 import { formOf, quotationBody, type QuotationForm } from './form'
 import { useSaving } from './saving'
 
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), getQuotation: vi.fn() }))
-beforeAll(() => ensureTexts())
+beforeAll(() => setLocale('zh-CN'))
 
 const item = (part_name: string, unit_price: unknown, ...before_images: string[]): QuotationItem =>
   ({

@@ -1,10 +1,8 @@
 /** Saves a quotation once, however often the network fails. */
 import { readPapers } from '@/components/paper-list/paper-list'
 import { idOf, type Quotation } from '@/components/quotation/quotation'
-import { confirm } from '@/composables/asking/confirm'
 import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import { apiRequest, getQuotation } from '@/utils/api'
-import { enumerated, translate } from '@/utils/i18n'
 import { path, query } from '@/utils/server/address'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { readRecord } from '@/utils/server/replies'
@@ -13,7 +11,6 @@ import { formOf, versionOf, type QuotationForm, type QuotationPayload } from './
 import { merge } from './merge'
 
 const address = '/api/v1/quotations'
-const t = (key: string, params = {}) => translate(`quotationCreateMobile.${key}`, params)
 const read = async (id: string) => readRecord<Quotation | null>(await getQuotation(id))
 
 /** Kept with the form: whoever comes back later makes no second one either. */
@@ -78,8 +75,8 @@ export function useSaving(tried: TriedQuotation) {
     )
   }
   /**
-   * What is to be sent of a changed quotation, with what a colleague has changed in it since. Asks where both have
-   * changed the same; null when it isn't to be sent then. `known`: as it was opened, and as it was sent from here.
+   * What is to be sent of a changed quotation, with what a colleague has changed in it since; null when it isn't to be
+   * sent. `known`: as it was opened, and as it was sent from here.
    */
   async function withOthers(
     id: string,
@@ -89,14 +86,7 @@ export function useSaving(tried: TriedQuotation) {
   ): Promise<QuotationPayload | null> {
     // It only helps: without an answer, the write itself will tell.
     const now = await soon(read(id))
-    if (!now) return bodyOf(own)
-    const { body, disputed } = merge(bodyOf(formOf(now)), bodyOf(own), known.map(bodyOf))
-    const question = {
-      title: t('changedTitle'),
-      message: t('changedAsk', { what: enumerated(disputed) }),
-      ok: t('replace'),
-    }
-    return disputed.length && (await confirm(question)) === false ? null : body
+    return now ? merge(bodyOf(formOf(now)), bodyOf(own), known.map(bodyOf)) : bodyOf(own)
   }
   return { create, update, withOthers }
 }
