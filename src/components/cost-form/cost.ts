@@ -1,6 +1,6 @@
 /** A cost line of a work order: what its form holds, what is sent, and what there is to choose from. */
 import { useOptions } from '@/composables/reading/options'
-import { changesIn } from '@/composables/writing/changes'
+import { merging } from '@/composables/writing/changes'
 import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import { path } from '@/utils/server/address'
 import {
@@ -11,6 +11,7 @@ import {
   getWorkOrderCostItems,
 } from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/server/failure'
+import { translate } from '@/utils/i18n'
 import { todayYmd } from '@/utils/text/format'
 import { typedNumber } from '@/utils/text/typed-number'
 import { buildOptions } from '@/utils/text/options'
@@ -124,14 +125,31 @@ export interface TriedCost extends Tried {
 /** A line that is being changed. */
 export interface ChangedCost {
   item: string
-  /** What its form held when it was opened. */
-  begun: CostEntry
+  /** What its form held when it was opened, and what was sent from it. */
+  known: readonly CostEntry[]
 }
 
-/** What a colleague has changed in the line meanwhile stays. */
-async function merged(orderId: string, entry: CostEntry, { item, begun }: ChangedCost): Promise<CostEntry> {
+/** What a colleague has changed in the line meanwhile stays. Null when it isn't to be sent. */
+async function merged(
+  orderId: string,
+  entry: CostEntry,
+  { item, known }: ChangedCost,
+): Promise<CostEntry | null> {
   const now = (await readBefore(orderId)).find((line) => lineId(line) === item)
-  return now ? { ...costEntryOf(now), ...changesIn(entry, begun) } : entry
+  if (!now) return entry
+  const t = (key: string) => translate(`workorderDetail.costSection.${key}`)
+  const { fields, mayReplace } = merging()
+  const both = fields(costEntryOf(now), entry, known, {
+    cost_type: t('costType'),
+    labor_rate_id: t('laborRate'),
+    supplier_id: t('supplier'),
+    description: t('description'),
+    quantity: t('quantity'),
+    unit_price: t('unitPrice'),
+    receipt_no: t('receiptNo'),
+    cost_date: t('costDate'),
+  })
+  return (await mayReplace()) ? { ...entry, ...both } : null
 }
 
 /**
@@ -171,14 +189,16 @@ export function useCostWrite(tried: TriedCost = { unsure: {} }) {
         (await readCostLines(orderId)).find((line) => lineId(line) === item && isSameCost(line, body)),
     )
 
-  /** Resolves with the server's line. */
+  /** Resolves with the server's line, or with nothing when it isn't to be sent. */
   return async (
     orderId: string,
     entry: CostEntry,
     shown?: readonly CostLine[],
     change?: ChangedCost,
-  ): Promise<CostLine> => {
-    const body = costBody(change ? await merged(orderId, entry, change) : entry)
+  ): Promise<CostLine | undefined> => {
+    const whole = change ? await merged(orderId, entry, change) : entry
+    if (!whole) return undefined
+    const body = costBody(whole)
     const isAnother = !change && tried.sent && JSON.stringify(tried.sent) !== JSON.stringify(body)
     // It has arrived after all, and what was changed since then goes into it.
     const made = isAnother && (await write.lookFor(`add ${orderId}`, () => findAdded(orderId)))

@@ -16,26 +16,26 @@ export function useCostEntry() {
   const entry = ref(emptyCost())
   /** The line that is changed; '' for a new one. */
   const editing = ref('')
-  /** What the form held when it was opened. */
-  const begun = ref(emptyCost())
+  /** What the form held when it was opened, followed by what was sent from it. */
+  const known = ref([emptyCost()])
   const tried = newTried<TriedCost>()
   const write = useCostWrite(tried)
-  const isStarted = computed(() => JSON.stringify(entry.value) !== JSON.stringify(begun.value))
+  const isStarted = computed(() => JSON.stringify(entry.value) !== JSON.stringify(known.value[0]))
   const draft = useDraft({
     type: 'cost',
     tried,
-    read: () => ({ entry: entry.value, editing: editing.value, begun: begun.value }),
+    read: () => ({ entry: entry.value, editing: editing.value, known: known.value }),
     show(kept) {
       entry.value = kept.entry
       editing.value = kept.editing ?? ''
-      begun.value = kept.begun ?? emptyCost()
+      known.value = kept.known ?? [emptyCost()]
     },
     isStarted: () => isStarted.value,
   })
 
   function reset(): void {
     entry.value = emptyCost()
-    begun.value = emptyCost()
+    known.value = [emptyCost()]
     editing.value = ''
   }
 
@@ -53,18 +53,19 @@ export function useCostEntry() {
     },
     edit(line: CostLine): void {
       entry.value = costEntryOf(line)
-      begun.value = costEntryOf(line)
+      known.value = [costEntryOf(line)]
       editing.value = lineId(line)
     },
     /** When a colleague has deleted the line, what was entered can still be added as a new one. */
     follow(lines: readonly CostLine[]): void {
       if (lines.some((line) => lineId(line) === editing.value)) return
       editing.value = ''
-      begun.value = emptyCost()
+      known.value = [emptyCost()]
     },
     /** Resolves with the server's line; without one it isn't sent. `shown`: the order's lines, if they are known. */
     send(orderId: string, shown?: readonly CostLine[]): Promise<CostLine | undefined> {
-      const change = editing.value ? { item: editing.value, begun: begun.value } : undefined
+      const change = editing.value ? { item: editing.value, known: known.value } : undefined
+      known.value = [...known.value, { ...entry.value }]
       return draft.send(() => write(orderId, entry.value, shown, change), !change)
     },
   }

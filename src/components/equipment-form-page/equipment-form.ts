@@ -3,7 +3,7 @@ import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { known } from '@/composables/reading/known'
 import { useLoad } from '@/composables/reading/load'
-import { changesIn } from '@/composables/writing/changes'
+import { changesIn, merging } from '@/composables/writing/changes'
 import { useDraft } from '@/composables/writing/drafts'
 import { newTried, useSureWrite } from '@/composables/writing/sure-write'
 import type { Page } from '@/platform/pages'
@@ -24,6 +24,7 @@ import { useCodeCheck } from './code-check'
 import {
   equipmentImage,
   extraAttributes,
+  fieldLabel,
   formFields,
   isEmpty,
   isWrongNumber,
@@ -47,6 +48,23 @@ async function fetchFields(): Promise<FormField[] | null> {
     writeLog('warn', 'components/equipment-form-page', message, error)
     throw error
   }
+}
+
+/** What can be changed in every equipment, and the keys of its labels. */
+const labels = {
+  name: 'name',
+  category_id: 'category',
+  type: 'type',
+  model: 'model',
+  status: 'status',
+  manufacturer: 'manufacturer',
+  asset_number: 'assetNumber',
+  customer_id: 'customer',
+  location_id: 'location',
+  department_id: 'department',
+  install_date: 'installDate',
+  warranty_end: 'warrantyEnd',
+  remarks: 'remarks',
 }
 
 const attributesOf = (record?: Equipment): Values =>
@@ -147,13 +165,36 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
     const [before, had] = JSON.parse(untouched.value || '[{},{}]') as [Values, Values]
     return { form: changesIn(form, before), values: changesIn(values, had) }
   }
-  /** An update replaces the whole record: what a colleague has changed in it meanwhile goes back as it is now. */
+  /** What the form held when it was sent. */
+  const sent: string[] = []
+  /**
+   * An update replaces the whole record: what a colleague has changed in it meanwhile goes back as it is now. Null when
+   * it isn't to be sent.
+   */
   async function updateBody() {
     const now = await soon(getEquipment(id!))
     if (!now) return bodyOf()
+    const states = [untouched.value, ...sent].map((text) => JSON.parse(text) as [typeof form, Values])
+    const { fields: merge, mayReplace } = merging()
+    const basic = merge(
+      formOf(now, locale),
+      form,
+      states.map(([one]) => one),
+      Object.fromEntries(Object.entries(labels).map(([field, key]) => [field, t(`equipmentForm.${key}`)])),
+    )
+    const attributes = merge(
+      attributesOf(now),
+      values,
+      states.map(([, one]) => one),
+      Object.fromEntries(fields.value.map((field) => [field.field_code, fieldLabel(field)])),
+    )
+    if (!(await mayReplace())) return null
+    sent.push(content())
     const own = changes()
-    const all = { ...attributesOf(now), ...own.values }
-    return bodyOf({ ...formOf(now, locale), ...own.form }, now, (field) => valueOf(field, all, false))
+    const all = { ...attributesOf(now), ...own.values, ...attributes }
+    return bodyOf({ ...formOf(now, locale), ...own.form, ...basic }, now, (field) =>
+      valueOf(field, all, false),
+    )
   }
 
   const { busy, run } = useBusy()
@@ -163,12 +204,12 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
   const sureUpdate = useSureWrite<unknown>()
   const leaving = useLeaving(page, readViewMode(returnTo))
 
-  /** Whether the record holds by now what was sent. */
-  async function isUpdated(sent: string): Promise<true | undefined> {
+  /** Whether the record holds by now what was wanted. */
+  async function isUpdated(wanted: string): Promise<true | undefined> {
     const current: Equipment = await getEquipment(id!)
     const now = attributesOf(current)
     const body = bodyOf(formOf(current, locale), current, (field) => valueOf(field, now, false))
-    return JSON.stringify(body) === sent || undefined
+    return JSON.stringify(body) === wanted || undefined
   }
 
   const isUnsaved = computed(() => state.value === 'ready' && !isSaved.value && content() !== untouched.value)
@@ -185,6 +226,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
 
   async function save(): Promise<boolean> {
     const body = isNew ? bodyOf() : await updateBody()
+    if (!body) return false
     try {
       if (isNew) {
         const saved = await create(body)
@@ -193,11 +235,11 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
         if (saved.former) void leaving.foundFormer(saved.equipment)
         else void leaving.created({ ...body, ...saved.equipment } as Equipment)
       } else {
-        const sent = JSON.stringify(body)
+        const text = JSON.stringify(body)
         await sureUpdate(
-          sent,
+          text,
           () => updateEquipment(id, body),
-          () => isUpdated(sent),
+          () => isUpdated(text),
         )
         isSaved.value = true
         void draft.drop()

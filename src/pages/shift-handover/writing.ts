@@ -2,6 +2,7 @@
 import { computed, ref } from 'vue'
 import { useOptions } from '@/composables/reading/options'
 import { useBusy, useBusyRows } from '@/composables/screen/busy'
+import { merging } from '@/composables/writing/changes'
 import { useDraft } from '@/composables/writing/drafts'
 import { newTried } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
@@ -9,7 +10,7 @@ import type { User } from '@/types'
 import { getDepartmentTree, getUserOptions } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { failureText, isGone } from '@/utils/server/failure'
+import { failureText, isGone, statusOf } from '@/utils/server/failure'
 import { readList, type Row } from '@/utils/server/replies'
 import { flattenTree } from '@/utils/text/options'
 import { soon } from '@/utils/within'
@@ -36,6 +37,8 @@ export function useWriting(saved: () => unknown) {
   const form = ref(formOf())
   /** The form as it was opened. */
   const begun = ref(formOf())
+  /** As it was first opened, and as it was sent from here: see `merging`. */
+  let known: HandoverForm[] = []
   const isChanged = computed(() => JSON.stringify(form.value) !== JSON.stringify(begun.value))
   const leaders = useOptions(readLeaders)
   const departments = useOptions(readDepartments)
@@ -45,10 +48,11 @@ export function useWriting(saved: () => unknown) {
   const draft = useDraft({
     type: 'handover',
     tried,
-    read: () => ({ form: form.value, begun: begun.value }),
+    read: () => ({ form: form.value, begun: begun.value, known }),
     show(kept) {
       // What its user hasn't touched may have been changed by a colleague since.
       form.value = id.value ? withChanges(form.value, kept) : kept.form
+      known = kept.known ?? known
     },
     isStarted: () => isOpen.value && isChanged.value,
   })
@@ -59,6 +63,7 @@ export function useWriting(saved: () => unknown) {
     form.value = formOf(handover)
     id.value = handover?.handover_id ?? ''
     begun.value = formOf(handover)
+    known = [formOf(handover)]
     Object.assign(tried, { unsure: {}, created: undefined })
     isOpen.value = true
     void leaders.ensure()
@@ -67,31 +72,50 @@ export function useWriting(saved: () => unknown) {
   }
 
   /** Who works for several tenants has a department in one of them. */
-  function leaveForeignDepartment(known: { value: string }[]): void {
+  function leaveForeignDepartment(offered: { value: string }[]): void {
     const { department_id } = begun.value
-    if (id.value || !known.length || known.some(({ value }) => value === department_id)) return
+    if (id.value || !offered.length || offered.some(({ value }) => value === department_id)) return
     if (form.value.department_id === department_id) form.value.department_id = ''
     begun.value.department_id = ''
   }
 
-  /** What a colleague has changed in the same draft meanwhile stays. */
-  async function changedIn(editing: string): Promise<HandoverForm> {
+  /** What a colleague has changed in the same draft meanwhile stays. Null when it isn't to be sent. */
+  async function changedIn(editing: string): Promise<HandoverForm | null> {
     const own = { form: form.value, begun: begun.value }
     const now = await soon(readHandover(editing))
-    return now ? withChanges(formOf(now), own) : own.form
+    if (!now) return own.form
+    const { fields, mayReplace } = merging()
+    fields(formOf(now), own.form, known, {
+      handover_date: t('handoverDate'),
+      shift_type: t('shiftType'),
+      leader_id: t('leader'),
+      department_id: t('department'),
+      main_content: t('mainContent'),
+      abnormal_description: t('abnormalDescription'),
+    })
+    return (await mayReplace()) ? withChanges(formOf(now), own) : null
   }
 
   async function send(): Promise<void> {
     const editing = id.value
     try {
-      await (editing
-        ? changedIn(editing).then((now) => saving.update(editing, bodyOf(now)))
-        : saving.create(bodyOf(form.value)))
+      if (editing) {
+        const merged = await changedIn(editing)
+        if (!merged) return
+        known = [...known, JSON.parse(JSON.stringify(form.value)) as HandoverForm]
+        void draft.keep()
+        await saving.update(editing, bodyOf(merged))
+      } else await saving.create(bodyOf(form.value))
     } catch (error) {
       writeLog('error', 'pages/shift-handover', '[Handover] not saved:', error)
       const text = failureText(error, { server: true, fallback: translate('common.saveFailed') })!
       // Mostly it names a field, and these reach down to the buttons.
       toast(text, { position: 'top' })
+      // A colleague has deleted it: what was entered can still be saved as a new one.
+      if (editing && statusOf(error) === 404) {
+        id.value = ''
+        void saved()
+      }
       return
     }
     toast(t(editing ? 'updateSuccess' : 'createSuccess'), { icon: 'success' })
