@@ -1,5 +1,10 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { reactive, shallowRef } from 'vue'
+import { openQuestion } from '@/composables/asking/confirm'
+import { failure } from '@/platform/failures'
+import { fix } from '@/platform/location'
+import { shownToast } from '@/platform/toast'
+import { apiRequest, RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { newChild } from '../group/child'
 import type { Inspection } from '../order'
@@ -19,6 +24,10 @@ import {
   siteCheckState,
 } from './requirements'
 import { useSiteCheck } from './site-check'
+
+vi.mock('@/platform/location', () => ({ supported: true, fix: vi.fn() }))
+vi.mock('@/utils/permissions', () => ({ can: () => true }))
+vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
 
 const place = { latitude: 39.9, longitude: 116.4 }
 
@@ -140,4 +149,26 @@ it('is due in every order of a group until the main equipment is checked', async
   expect([check.orderId(), check.obstacle.value !== '']).toEqual(['A', true])
   main!.state.passed.gps = true
   expect(check.obstacle.value).toBe('')
+})
+
+it('blames the phone only for what the phone could not do', async () => {
+  await ensureTexts()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const order = { work_order_id: 'A', ...place }
+  const core = {
+    current: shallowRef({ id: 'A', state: reactive({ order, passed: {} }) }),
+    group: { children: [] },
+    find: () => undefined,
+    wanted: {},
+    addPart() {},
+  }
+  const check = useSiteCheck(core as unknown as InspectionCore)
+  vi.mocked(fix).mockResolvedValue({ ...place, accuracy: 5 })
+  vi.mocked(apiRequest).mockRejectedValue(new RequestError('服务器没有回应', undefined, failure('timeout')))
+  await check.verifyGPS()
+  expect([shownToast.value?.text, openQuestion.value]).toEqual(['服务器没有回应', null])
+
+  vi.mocked(fix).mockRejectedValue(failure('timeout'))
+  void check.verifyGPS()
+  await vi.waitFor(() => expect(openQuestion.value?.title).toBe('定位超时'))
 })

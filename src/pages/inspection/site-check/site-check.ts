@@ -2,15 +2,18 @@
 import { computed, shallowRef } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
 import { scanCode } from '@/composables/asking/scan'
+import { isFailure } from '@/platform/failures'
 import { loading } from '@/platform/loading'
 import { fix, supported } from '@/platform/location'
+import type { WorkOrder } from '@/types'
 import { apiRequest } from '@/utils/api'
 import { path } from '@/utils/server/address'
-import { failureText, isRefusal, kindOf, statusOf } from '@/utils/server/failure'
+import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { can } from '@/utils/permissions'
 import { showSizedToast } from '@/utils/text/sized-toast'
+import { soon } from '@/utils/within'
 import type { InspectionCore } from '../screen'
 import { currentBatchRootWorkOrder } from '../group/child'
 import { isFinishedOrder, type Inspection } from '../order'
@@ -36,6 +39,9 @@ const locationTexts: Record<string, string> = {
 const notice = (title: string, message: string) =>
   confirm({ title, message, ok: t('common.confirm'), cancel: false })
 const tellLocation = (key: string) => notice(t(`inspection.${key}Title`), t(`inspection.${key}Content`))
+
+/** Nobody stands longer before a silent server. */
+const patience = 8000
 
 /** A group is checked at its main equipment, and that check holds for all of it. */
 export function useSiteCheck({ current, find, group, wanted, addPart }: InspectionCore) {
@@ -91,17 +97,22 @@ export function useSiteCheck({ current, find, group, wanted, addPart }: Inspecti
     inspection.touch()
   }
 
-  async function checkPosition(inspection: Inspection): Promise<void> {
-    const target = findTarget(inspection.state.order, known.value.gps.location)
-    const endLocating = loading(t('inspection.gettingLocation'))
-    const position = await fix({ accurate: true }).finally(endLocating)
-    const reply = await apiRequest<{ verified?: boolean; distance?: unknown } | null>(
+  /** Where the phone is, and what the server makes of it. */
+  async function comparePosition(checked: WorkOrder | null) {
+    const target = findTarget(checked, known.value.gps.location)
+    const position = await fix({ accurate: true })
+    const asked = apiRequest<{ verified?: boolean; distance?: unknown } | null>(
       path`/api/v1/work-orders/${scopeId()}/verify-gps`,
-      { method: 'POST', data: position },
+      { method: 'POST', data: position, timeout: patience },
     )
+    const [reply, place = null] = await Promise.all([asked, soon(target)])
     if (!reply) throw new Error('no answer')
-    const place = await target
-    const distance = resolveVerifiedGpsDistance(reply.distance, position, place)
+    return { reply, place, distance: resolveVerifiedGpsDistance(reply.distance, position, place) }
+  }
+
+  async function checkPosition(inspection: Inspection): Promise<void> {
+    const endLoading = loading(t('inspection.gettingLocation'))
+    const { reply, place, distance } = await comparePosition(inspection.state.order).finally(endLoading)
     if (reply.verified === true) {
       pass(inspection, { gps: true, distance })
       showSizedToast({ title: `${t('inspection.gpsVerified')} (${distance}m)`, icon: 'success' })
@@ -153,9 +164,11 @@ export function useSiteCheck({ current, find, group, wanted, addPart }: Inspecti
           await checkPosition(inspection)
         } catch (error) {
           log('position not checked:', error)
-          const key = statusOf(error) === undefined ? locationTexts[kindOf(error) ?? ''] : undefined
+          // A server that is silent or refuses says nothing about the phone's position.
+          const key = isFailure(error) ? locationTexts[error.kind] : undefined
           if (key) await tellLocation(key)
-          else showSizedToast(t('inspection.gpsVerifyFailed'))
+          else
+            showSizedToast(failureText(error, { server: true, fallback: t('inspection.gpsVerifyFailed') })!)
         }
       }
     },
