@@ -50,7 +50,7 @@ export interface BatchInspection {
 
 const start = (order: WorkOrder) => updateWorkOrderStatus(order.work_order_id, 'in-progress')
 const notStarted = (order: WorkOrder, error: unknown) =>
-  writeLog('warn', 'composables/batch', '[Inspection] not started:', order.work_order_id, error)
+  writeLog('warn', 'composables/writing/batch', '[Inspection] not started:', order.work_order_id, error)
 
 /** Nobody stands longer before a silent server: the starting goes on behind the inspection. */
 const patience = 8000

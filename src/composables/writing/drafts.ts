@@ -20,7 +20,7 @@ interface Place {
   isTaken?: boolean
 }
 
-const failed = (error: unknown) => writeLog('warn', 'composables/drafts', '[Draft]', error)
+const failed = (error: unknown) => writeLog('warn', 'composables/writing/drafts', '[Draft]', error)
 
 /**
  * Stores what a form holds, or with null nothing any more. Answers whether the phone has it. `noted` picks what is known

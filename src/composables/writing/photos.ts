@@ -36,7 +36,7 @@ export async function pickPhotos({ max, have, source, failed }: PickPhotosOption
     const picked = await pick({ from: from === 'any' ? 'both' : from, count: room })
     return picked.slice(0, room)
   } catch (error) {
-    writeLog('warn', 'composables/photos', '[Photos] not picked:', error)
+    writeLog('warn', 'composables/writing/photos', '[Photos] not picked:', error)
     toast(notStoredText(error, failed))
     return []
   }
@@ -60,7 +60,7 @@ export async function uploadAll(
       addresses.push(address)
       onDone?.(file, address)
     } catch (error) {
-      writeLog('warn', 'composables/photos', '[Photos] not uploaded:', error)
+      writeLog('warn', 'composables/writing/photos', '[Photos] not uploaded:', error)
       onFailed?.(file, error)
     }
   })

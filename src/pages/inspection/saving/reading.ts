@@ -1,5 +1,6 @@
 /** Finds the checklist in a draft, which phones and servers have wrapped in many ways. */
 import { firstOf, isRecord } from '@/utils/server/replies'
+import { readJson } from '@/utils/text/read-json'
 
 type Row = Record<string, unknown>
 
@@ -10,15 +11,6 @@ export interface ServerDraft {
   checklist: DraftItem[]
   /** As its writer told it; it tells one draft from another. */
   savedAt: string
-}
-
-const parsed = (value: unknown): unknown => {
-  if (typeof value !== 'string') return value
-  try {
-    return JSON.parse(value)
-  } catch {
-    return undefined
-  }
 }
 
 const places = [
@@ -36,11 +28,11 @@ const places = [
 
 /** The list at one of the known places; null when there is none. */
 export function extractChecklistFromDraftPayload(value: unknown): DraftItem[] | null {
-  const draft = parsed(value)
+  const draft = readJson(value)
   if (Array.isArray(draft)) return draft
   if (!isRecord(draft)) return null
   for (const place of places) {
-    const found = parsed(firstOf(draft, [place], 'present'))
+    const found = readJson(firstOf(draft, [place], 'present'))
     if (Array.isArray(found)) return found
     if (place === 'checklist_json' && found) return extractChecklistFromDraftPayload(found)
   }
@@ -72,14 +64,14 @@ function unwrap(value: unknown): unknown {
 }
 
 function namedList(value: unknown): DraftItem[] | null {
-  const named = parsed(firstOf(value, ['checklist', 'items', 'results', 'checklist_items'], 'present'))
+  const named = readJson(firstOf(value, ['checklist', 'items', 'results', 'checklist_items'], 'present'))
   const list = isRecord(named) ? named.items : named
   return Array.isArray(list) && list.length ? (list as DraftItem[]) : null
 }
 
 /** The draft that the server keeps; null when it has none. */
 export function readServerDraft(reply: unknown): ServerDraft | null {
-  const value = unwrap(parsed(reply))
+  const value = unwrap(readJson(reply))
   const checklist = namedList(value) ?? searchItems(value)
   if (!checklist?.length) return null
   const savedAt = firstOf(value, ['savedAt', 'saved_at', 'updated_at', 'created_at'], 'filled')
