@@ -14,11 +14,15 @@ import { failureText } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
+import { within } from '@/utils/within'
 import { detailStatus, lifecycleStatus } from '@/vocabulary/order-status'
 import { closedOrder, type ShownOrder } from './order'
 
 const t = (key: string, params = {}) => translate(`workorderDetail.${key}`, params)
 const log = (...parts: unknown[]) => writeLog('error', 'pages/workorder-detail', ...parts)
+
+/** Nobody stands longer in front of a silent server: without its group the order is inspected alone. */
+const patience = 8000
 
 export function useWork(shown: ShownOrder, closed: () => void) {
   const working = useBusy()
@@ -116,7 +120,9 @@ export function useWork(shown: ShownOrder, closed: () => void) {
   async function inspect(): Promise<void> {
     const id = shown.order.value?.hierarchy_group_id
     const group = id
-      ? await findGroup(id).catch((error: unknown) => log('[Inspection] 获取组合工单失败:', error))
+      ? await within(patience, findGroup(id)).catch((error: unknown) =>
+          log('[Inspection] 获取组合工单失败:', error),
+        )
       : null
     if (!group?.work_orders) {
       await pages.push('inspection', { workOrderId: shown.id })
