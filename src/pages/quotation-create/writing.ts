@@ -12,7 +12,7 @@ import { toast } from '@/platform/toast'
 import { getQuotation } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { failureText } from '@/utils/server/failure'
+import { failureText, statusOf } from '@/utils/server/failure'
 import { readRecord } from '@/utils/server/replies'
 import { emptyForm, formOf, formProblem, quotationBody, type QuotationForm } from './form'
 import { useRowPhotos } from './row-photos'
@@ -28,11 +28,13 @@ const log = (what: string, error: unknown) =>
 
 export const leave = () => backOr(() => redirect('quotation'))
 
-export function useWriting(page: Page, editing: string) {
+export function useWriting(page: Page, opened: string) {
+  /** The quotation that is changed; '' for a new one. */
+  const stored = ref(opened)
   const form = ref(emptyForm())
   const content = () => JSON.stringify(form.value)
   const begun = ref(content())
-  const isReady = ref(!editing)
+  const isReady = ref(!opened)
   const isDone = ref(false)
   const isChanged = () => isReady.value && !isDone.value && content() !== begun.value
 
@@ -50,7 +52,7 @@ export function useWriting(page: Page, editing: string) {
     isStarted: isChanged,
   })
 
-  const reports = useSourceReports(form, editing)
+  const reports = useSourceReports(form, opened)
   const photos = useRowPhotos(() => form.value.rows, draft.keep)
 
   /** Older items name their report, but not their work order. */
@@ -61,9 +63,9 @@ export function useWriting(page: Page, editing: string) {
   })
 
   async function begin(): Promise<void> {
-    if (editing) {
+    if (opened) {
       try {
-        const quotation = readRecord<Quotation | null>(await getQuotation(editing))
+        const quotation = readRecord<Quotation | null>(await getQuotation(opened))
         if (!idOf(quotation)) throw new Error('no quotation')
         form.value = formOf(quotation!)
         known = [formOf(quotation!)]
@@ -82,7 +84,7 @@ export function useWriting(page: Page, editing: string) {
       isReady.value = true
       void origins.load()
     }
-    await draft.open(editing || 'new')
+    await draft.open(opened || 'new')
   }
   void begin()
 
@@ -97,6 +99,7 @@ export function useWriting(page: Page, editing: string) {
       return false
     }
     const bodyOf = (written: QuotationForm) => quotationBody(written, origins.value.value ?? [])
+    const editing = stored.value
     let id: string
     try {
       if (editing) {
@@ -111,6 +114,8 @@ export function useWriting(page: Page, editing: string) {
       const status = { 403: t(editing ? 'noPermissionUpdate' : 'noPermissionCreate') }
       const fallback = t(editing ? 'updateFailed' : 'createFailed')
       toast(failureText(error, { status, server: true, fallback })!)
+      // A colleague has deleted it: what was entered can still be saved as a new one.
+      if (statusOf(error) === 404) stored.value = ''
       return false
     }
     isDone.value = true
@@ -121,6 +126,7 @@ export function useWriting(page: Page, editing: string) {
   }
 
   return {
+    stored,
     form,
     isReady,
     isChanged,
@@ -129,7 +135,7 @@ export function useWriting(page: Page, editing: string) {
     busy,
     problem: computed(() => formProblem(form.value)),
     /** The button stays busy until the screen goes. */
-    save: () => run(() => draft.send(save, !editing), { hold: Boolean }),
+    save: () => run(() => draft.send(save, !stored.value), { hold: Boolean }),
     async discard(): Promise<void> {
       await draft.drop()
       await leave()
