@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { defineComponent, h } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { openQuestion } from '@/composables/asking/confirm'
 import { mountScreen } from '@/platform/test-screen'
 import { getCountLines, getOpenCounts, recordCount } from '@/utils/api'
 import { RequestError } from '@/utils/server/request-error'
@@ -46,6 +47,7 @@ async function open(staysOpen = false): Promise<Count<Line>> {
       texts: 'sparePartInventory',
       isPending: (line) => !line.result,
       differs: () => false,
+      found: { found: 'actualQty' },
       searched: ['id'],
       total: 'total_sku',
       staysOpen,
@@ -102,6 +104,25 @@ test('a write whose reply was lost is a success, and one that never arrived keep
   await count.save({ found: 1 }, { result: 'matched' })
   expect(count.opened?.line).toBe(count.rows[1])
   expect(pending(count)).toBe(449)
+})
+
+test("somebody else's finding for the same line isn't replaced without a question", async () => {
+  const count = await open()
+  const [line] = count.rows
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
+  Object.assign(stored[0]!, { found: 5, result: 'matched' })
+  count.open(line!)
+  await flushPromises()
+  for (const isReplaced of [false, true]) {
+    const saved = count.save({ found: 7 }, { result: 'matched' })
+    // oxlint-disable-next-line no-await-in-loop
+    await flushPromises()
+    void openQuestion.value!.answer(isReplaced)
+    // oxlint-disable-next-line no-await-in-loop
+    await saved
+    expect(stored[0]!.found).toBe(isReplaced ? 7 : 5)
+  }
+  vi.restoreAllMocks()
 })
 
 test.each([

@@ -5,10 +5,11 @@ import { useLatest } from '@/composables/reading/latest'
 import { useLoad } from '@/composables/reading/load'
 import { useReload } from '@/composables/reading/reload'
 import { useBusy } from '@/composables/screen/busy'
+import { merging } from '@/composables/writing/changes'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
 import { getCount, getOpenCounts, recordCount, type CountResource } from '@/utils/api'
-import { translate } from '@/utils/i18n'
+import { labelled, translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { anyHolds } from '@/utils/text/match'
@@ -27,6 +28,8 @@ export interface CountKind<L extends CountLine> {
   texts: 'inventory' | 'sparePartInventory'
   isPending(line: L): boolean
   differs(line: L): boolean
+  /** What is found for a line, with the text keys of its names. */
+  found: Partial<Record<keyof L & string, string>>
   /** What a typed word is looked for in. */
   searched: readonly (keyof L & string)[]
   /** The figure of a task that tells how many lines it has. */
@@ -125,8 +128,37 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
 
   const saving = useBusy()
   const write = useSureWrite<true>()
-  async function save(body: Record<string, unknown>, shown: Partial<L>): Promise<void> {
+  /** What was sent of the opened line. */
+  let sent: Partial<L>[] = []
+
+  /** With what somebody else has found for the same line since it was opened. Null when it isn't to be sent. */
+  async function withOthers(line: L, own: Record<string, unknown>): Promise<Record<string, unknown> | null> {
+    const now = list.rows.value.find((one) => one.id === line.id)
+    if (!now) return own
+    const names = Object.keys(own).map((field) => {
+      const [name, stored] = [t(kind.found[field as keyof L & string] ?? ''), now[field as keyof L]]
+      return [field, typeof stored === 'number' ? labelled(name, String(stored)) : name]
+    })
+    const theirs = Object.entries(own).map(([field, value]) => {
+      const stored = now[field as keyof L]
+      return [field, isSame(stored, value) ? value : stored]
+    })
+    const { fields, mayReplace } = merging()
+    const both = fields(
+      Object.fromEntries(theirs),
+      own,
+      [line, ...sent] as object[],
+      Object.fromEntries(names),
+    )
+    if (!(await mayReplace())) return null
+    sent.push(own as Partial<L>)
+    return both
+  }
+
+  async function save(entered: Record<string, unknown>, shown: Partial<L>): Promise<void> {
     const { taskId: id, line } = opened.value!
+    const body = await withOthers(line, entered)
+    if (!body) return
     const holds = (one: L) =>
       Object.entries(body).every(([field, value]) => isSame(one[field as keyof L], value))
     try {
@@ -210,7 +242,10 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
     },
     opened,
     open(line: L): void {
+      sent = []
       opened.value = { taskId: taskId.value, line }
+      // Until it is saved, it is known whether somebody else has counted it.
+      lines.renewOld()
     },
     close(): void {
       opened.value = null

@@ -23,6 +23,7 @@ export function useCountLines<L extends CountLine>(
 ) {
   const recorded = useConfirmed<L>((line) => line.id)
   let reading: Promise<void> = Promise.resolve()
+  let readAt = 0
 
   const readAll = (id: string) =>
     readPages(
@@ -36,6 +37,7 @@ export function useCountLines<L extends CountLine>(
     async load() {
       const upToDate = recorded.asking()
       const lines = upToDate(await readAll(taskId.value))
+      readAt = Date.now()
       // A line that hasn't changed isn't drawn again.
       const shown = new Map(list.rows.value.map((line) => [line.id, line]))
       const rows = lines.map((line) => {
@@ -56,6 +58,8 @@ export function useCountLines<L extends CountLine>(
     readAll,
     load: () => (reading = list.load()),
     refresh: () => (reading = list.refresh()),
+    /** Each recorded line has them read again: who counts without a pause needn't read them twice. */
+    renewOld: () => void (Date.now() - readAt > 10_000 && list.renew()),
     clear(): void {
       recorded.clear()
       list.clear()
