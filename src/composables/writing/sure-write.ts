@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, toRaw } from 'vue'
 import type { Attempt } from '@/types'
 import { isRefusal, mayHaveArrived, statusOf } from '@/utils/server/failure'
 import { grace, newAttempt, timeLeft } from '@/utils/offline/requests'
@@ -49,6 +49,12 @@ export const newTried = <T extends Tried>() => reactive<Tried>({ unsure: {}, for
  */
 export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
   const forget = (key: string) => void delete tried.unsure[key]
+  /** The others come from another tab, or from before a restart. */
+  const ownTries = new WeakSet<Attempt>()
+  const lookAgain = (earlier: Attempt, arrived: (attempt: Attempt) => Promise<R | undefined>) => {
+    const question = () => look(() => arrived(earlier))
+    return ownTries.has(toRaw(earlier)) ? question() : lookToItsEnd(earlier, question)
+  }
 
   async function write(
     key: string,
@@ -56,15 +62,16 @@ export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
     arrived: (attempt: Attempt) => Promise<R | undefined>,
   ): Promise<R> {
     const earlier = tried.unsure[key]
-    const attempt = newAttempt()
     if (earlier) {
-      attempt.from = earlier.from
-      const found = await lookToItsEnd(earlier, () => look(() => arrived(earlier)))
+      const found = await lookAgain(earlier, arrived)
       if (found !== undefined) {
         forget(key)
         return found
       }
     }
+    const attempt = newAttempt()
+    if (earlier) attempt.from = earlier.from
+    ownTries.add(attempt)
     tried.unsure[key] = attempt
     try {
       const reply = await send()
@@ -77,6 +84,7 @@ export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
         throw error
       }
       const over = { ...attempt, to: Math.min(attempt.to, Date.now() + grace) }
+      ownTries.add(over)
       tried.unsure[key] = over
       const found = await look(() => arrived(over)).catch(() => undefined)
       if (found === undefined) throw error
@@ -88,7 +96,7 @@ export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
   /** Whether an earlier try has arrived, for a caller that would now write something else in its place. */
   async function lookFor(key: string, arrived: (attempt: Attempt) => Promise<R | undefined>) {
     const earlier = tried.unsure[key]
-    const found = earlier && (await lookToItsEnd(earlier, () => look(() => arrived(earlier))))
+    const found = earlier && (await lookAgain(earlier, arrived))
     // What was found is found again when the caller's next step fails.
     if (found === undefined) forget(key)
     return found
