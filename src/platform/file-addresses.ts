@@ -47,9 +47,16 @@ export function isLocal(address: string): boolean {
   return /^(local|data|blob|file|content):/i.test(address)
 }
 
-/** The last segment of the address: the file's name. */
+/** The same for the same text. */
+function markOf(text: string): string {
+  let mark = 0
+  for (let at = 0; at < text.length; at++) mark = (Math.imul(mark, 31) + text.charCodeAt(at)) >>> 0
+  return mark.toString(36)
+}
+
+/** The last segment of the address: the file's name. A drawing, which has none, is named by what it shows. */
 export function nameOf(file: string): string {
-  if (file.startsWith('data:')) return `file.${/^data:\w+\/(\w+)/.exec(file)?.[1] ?? 'bin'}`
+  if (file.startsWith('data:')) return `file-${markOf(file)}.${/^data:\w+\/(\w+)/.exec(file)?.[1] ?? 'bin'}`
   return file.split('/').at(-1) || 'file'
 }
 

@@ -1,5 +1,6 @@
 import { nextTick } from 'vue'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { nameOf } from '@/platform/files'
 import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
@@ -250,18 +251,32 @@ describe('sending', () => {
     expect(await again.send()).toBe('waiting')
   })
 
-  it('finds a photo whose answer got lost, and sends none while nobody can tell', async () => {
-    const inspection = await open()
-    inspection.state.items[0]!.photos = [{ url: 'local://5/e.jpg' }]
-    api.uploadWorkOrderFile.mockImplementation(lost)
-    expect(await inspection.send()).toBe('waiting')
-    api.getWorkOrderAttachments.mockImplementationOnce(lost)
-    expect(await inspection.send()).toBe('waiting')
-    api.getWorkOrderAttachments.mockResolvedValue([{ filename: 'e.jpg', url: '/media/e.jpg' }])
-    expect(await inspection.send()).toBe('sent')
-    expect(inspection.state.items[0]!.photo_urls).toEqual(['/media/e.jpg'])
-    expect(api.uploadWorkOrderFile).toHaveBeenCalledOnce()
-  })
+  it.each(['photo', 'signature'])(
+    'finds a %s whose answer got lost, and sends none while nobody can tell',
+    async (kind) => {
+      const inspection = await open()
+      const [item] = inspection.state.items
+      const drawn = (sign: string) => `data:image/png;base64,${btoa(sign)}`
+      const file = kind === 'photo' ? 'local://5/e.jpg' : drawn('e')
+      if (kind === 'photo') item!.photos = [{ url: file }]
+      else Object.assign(item!, { check_type: 'signature', signature_url: file })
+      api.uploadWorkOrderFile.mockImplementation(lost)
+      expect(await inspection.send()).toBe('waiting')
+      api.getWorkOrderAttachments.mockImplementationOnce(lost)
+      expect(await inspection.send()).toBe('waiting')
+      api.getWorkOrderAttachments.mockResolvedValue([
+        { filename: nameOf(drawn('of somebody else')), url: '/media/other.png' },
+        { filename: nameOf(file), url: '/media/e.jpg' },
+      ])
+      expect(await inspection.send()).toBe('sent')
+      expect(item).toMatchObject(
+        kind === 'photo'
+          ? { photo_urls: ['/media/e.jpg'] }
+          : { signature_remote_url: expect.stringMatching(/\/media\/e\.jpg$/) },
+      )
+      expect(api.uploadWorkOrderFile).toHaveBeenCalledOnce()
+    },
+  )
 
   it('still waits for a photo that was taken while the answers went out', async () => {
     const inspection = await open()

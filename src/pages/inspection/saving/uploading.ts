@@ -88,10 +88,15 @@ async function uploadPhoto(
   syncInspectionItemPhotoState(item)
 }
 
-async function uploadSignature(orderId: string, item: ChecklistItem, done: Uploads): Promise<void> {
+async function uploadSignature(
+  orderId: string,
+  item: ChecklistItem,
+  done: Uploads,
+  listed: () => Promise<unknown>,
+): Promise<void> {
   const image = item.signature_url!
   try {
-    const start = () => send(orderId, image, 'inspection_signature')
+    const start = async () => send(orderId, image, 'inspection_signature', findFile(await listed(), image))
     const address = resolveFileUrl(await upload(orderId, image, start))
     if (item.signature_url === image) item.signature_remote_url = address
     done.uploaded++
@@ -114,7 +119,7 @@ export async function uploadWaiting(orderId: string, items: readonly ChecklistIt
       await uploadPhoto(orderId, item, photo, done, listed)
     }
     // oxlint-disable-next-line no-await-in-loop
-    if (isWaitingSignature(item)) await uploadSignature(orderId, item, done)
+    if (isWaitingSignature(item)) await uploadSignature(orderId, item, done, listed)
   }
   return done
 }
