@@ -249,6 +249,12 @@ describe('sending', () => {
     expect(api.saveChecklistDraft).toHaveBeenCalledTimes(2)
     expect(again.state.items[1]!.photos[0]).toMatchObject({ refused: 'too large' })
     expect(await again.send()).toBe('waiting')
+    await again.close()
+
+    // Somebody who submits asks for another try.
+    api.uploadWorkOrderFile.mockResolvedValue({ url: '/media/b.jpg' })
+    expect(await sendAnswers(id, owner, { again: true })).toBe('waiting')
+    expect(await sendAnswers(id, owner, { again: true, refused: true })).toBe('sent')
   })
 
   it.each(['photo', 'signature'])(

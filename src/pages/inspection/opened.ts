@@ -8,6 +8,7 @@ import { storedToken } from '@/utils/session/session-headers'
 import { log } from './log'
 import { openInspection } from './opening'
 import { createInspection, isFinishedOrder, type Inspection } from './order'
+import { tryRefusedPhotosAgain } from './photos/refused-photos'
 import { itemsOf, loadDraft } from './saving/draft-store'
 import type { Sending } from './saving/sending'
 import { tellNotSaved, tellSubmittedElsewhere } from './saving/telling'
@@ -64,16 +65,21 @@ async function inBackground<T>(
 export interface SendOptions {
   /** Looks also when the server has had everything: somebody else's draft may have taken its place. */
   again?: boolean
+  /** Also photos that the server has refused before. */
+  refused?: boolean
 }
 
 /** Sends what was entered for an order, on the screen or only on the phone. Rejects when it doesn't arrive. */
 export async function sendAnswers(
   id: string,
   owner: Owner,
-  { again = false }: SendOptions = {},
+  { again = false, refused = false }: SendOptions = {},
 ): Promise<Sending> {
   const inspection = opened.get(keyOf(id, owner))?.inspection
-  if (inspection?.state.phase === 'ready') return inspection.unsent || again ? inspection.send() : 'nothing'
+  if (inspection?.state.phase === 'ready') {
+    if (refused) tryRefusedPhotosAgain(inspection.state.items)
+    return inspection.unsent || again ? inspection.send() : 'nothing'
+  }
   const stored = await loadDraft(id, owner)
   if (!stored || (stored.synced && !again)) return 'nothing'
   const { workOrder, na } = stored.draft
@@ -83,6 +89,7 @@ export async function sendAnswers(
     // Somebody else may have got to an order that was marked without a look at its checklist.
     if (items.length) hidden.show(workOrder, items, { stored })
     else await openInspection(hidden)
+    if (refused) tryRefusedPhotosAgain(hidden.state.items)
     return hidden.send()
   })
 }

@@ -30,6 +30,7 @@ import {
 import { askServerDraft, type Sending } from './saving/sending'
 import { log } from './log'
 import { openInspection, patience, type Opened } from './opening'
+import { tryRefusedPhotosAgain } from './photos/refused-photos'
 import { readQuery, type Wanted } from './query'
 import { saveInspectionSnapshot, type InspectionSnapshot } from './saving/snapshot'
 
@@ -195,7 +196,7 @@ export function useInspectionCore(): InspectionCore {
     },
 
     keep,
-    settle: (id) => sendAnswers(id, owner, { again: true }),
+    settle: (id) => sendAnswers(id, owner, { again: true, refused: true }),
 
     async renew() {
       const inspection = current.value
@@ -214,6 +215,7 @@ export function useInspectionCore(): InspectionCore {
         return
       }
       const { id } = inspection
+      tryRefusedPhotosAgain(inspection.state.items)
       const sending = inspection.send()
       sending.then(
         (sent) => sent === 'sent' && lookAgain(id, owner),

@@ -6,4 +6,9 @@ import { getItemPhotos } from '../checklist/photo'
 export const itemsWithRefusedPhotos = (items: readonly ChecklistItem[]): string[] =>
   items.filter((item) => getItemPhotos(item).some((photo) => photo.refused)).map(getInspectionItemName)
 
+/** Whoever saves or submits wants another try: why the server refused one may have been mended. */
+export function tryRefusedPhotosAgain(items: readonly ChecklistItem[]): void {
+  for (const photo of items.flatMap(getItemPhotos)) if (photo.refused) photo.refused = undefined
+}
+
 export const refusedPhotoText = (name: string): string => `「${name}」${translate('inspection.photoRefused')}`

@@ -20,7 +20,7 @@ import type { Inspection } from '../order'
 import { loadDraft } from '../saving/draft-store'
 import { tellSubmittedElsewhere } from '../saving/telling'
 import { askHours } from './hours'
-import { itemsWithRefusedPhotos, refusedPhotoText } from '../photos/refused-photos'
+import { itemsWithRefusedPhotos, refusedPhotoText, tryRefusedPhotosAgain } from '../photos/refused-photos'
 
 /** What keeps orders from being submitted beside their checklist; '' when nothing does. */
 export type Obstacle = ComputedRef<string>
@@ -40,6 +40,7 @@ const patience = 60_000
 /** Others may have gone on since the order was opened: what they have found belongs into it. */
 async function settle(inspection: Inspection): Promise<boolean> {
   const { state } = inspection
+  tryRefusedPhotosAgain(state.items)
   const sending = inspection.send()
   // Pictures may take their time on a weak line.
   const settled = hasPendingInspectionPhotos(state.items) ? sending : within(patience, sending)
