@@ -9,7 +9,7 @@ import type { ChecklistItem } from './checklist/item'
 import { applyNaToCurrentChecklist } from './checklist/not-reached'
 import { changeMark, loadDraft } from './saving/draft-store'
 import { createInspection } from './order'
-import { sendAnswers } from './opened'
+import { enterInspection, leaveInspection, sendAnswers } from './opened'
 import { openInspection } from './opening'
 import { saveInspectionSnapshot } from './saving/snapshot'
 
@@ -355,4 +355,22 @@ it('gives the items of an order that is not open back what they held, also those
   ])
   expect(checklist.some((item) => item.verdict)).toBe(false)
   expect(values(await open())).toEqual(['seen', '', ''])
+})
+
+it('stays locked for whoever leaves an order while it is submitted and opens it again, and completed after that', async () => {
+  const first = enterInspection(id, owner)
+  await openInspection(first)
+  first.state.submitting = true
+  const leaving = leaveInspection(first)
+  await Promise.race([leaving, new Promise((done) => setTimeout(done, 20))])
+  const again = enterInspection(id, owner)
+  expect(again.state.submitting).toBe(true)
+  // What the screen has asked for comes after the server has taken the order, and tells of before.
+  const opening = openInspection(again)
+  await first.accepted()
+  first.state.submitting = false
+  await Promise.all([leaving, opening])
+  expect(again.readOnly).toBe(true)
+  await leaveInspection(again)
+  expect(enterInspection(id, owner).state.phase).toBe('loading')
 })

@@ -1,4 +1,5 @@
 /** The inspections of this tab: one for each order, whatever screens show it, and also when none does. */
+import { watch } from 'vue'
 import type { Owner } from '@/types'
 import { getWorkOrder } from '@/utils/api'
 import { system } from '@/platform/system'
@@ -36,6 +37,18 @@ export function enterInspection(id: string, owner: Owner): Inspection {
   return known.inspection
 }
 
+/** Whoever opens an order again while it is submitted finds it locked, and then completed. */
+async function untilSubmitted({ state }: Inspection): Promise<void> {
+  if (!state.submitting) return
+  await new Promise<void>((done) =>
+    watch(
+      () => state.submitting,
+      () => done(),
+      { once: true, flush: 'sync' },
+    ),
+  )
+}
+
 /** The last screen that shows it closes it. */
 export async function leaveInspection({ id, owner }: Inspection): Promise<void> {
   const key = keyOf(id, owner)
@@ -43,6 +56,7 @@ export async function leaveInspection({ id, owner }: Inspection): Promise<void> 
   if (!known) return
   known.screens--
   await known.inspection.save()
+  await untilSubmitted(known.inspection)
   if (known.screens > 0 || opened.get(key) !== known) return
   opened.delete(key)
   await known.inspection.close()

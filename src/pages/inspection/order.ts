@@ -393,8 +393,12 @@ export function createInspection(
       if (stored && isOpen()) meet(stored.draft)
     },
 
-    show(order, items, { stored, server } = {}) {
+    show(answered, items, { stored, server } = {}) {
       signAll()
+      // It was asked for before the server took the order.
+      const isLate = isAccepted && !isFinishedOrder(answered)
+      if (isLate && state.phase === 'ready') return
+      const order = isLate ? { work_order_id: id, ...answered, is_completed: true } : answered
       const isFinished = isFinishedOrder(order)
       const theirs = server && { ...server, synced: true }
       belowMark(() => {

@@ -33,7 +33,7 @@ async function submit() {
       newChild(`${at + 1}`, { status, equipment_name: `机${at + 1}`, draft_completed: true } as never),
     ),
   )
-  const group = { children, canSubmit: { value: true }, done: { value: 3 }, loadAgain: vi.fn() }
+  const group = { children, canSubmit: { value: true }, done: { value: 3 }, loadAgain: vi.fn(async () => {}) }
   const core = { wanted: { groupId: 'G' }, group, settle, find: (id: string) => opened.get(id), current }
   await useGroupSubmission(core as unknown as InspectionCore).submitGroup()
   const told = vi.mocked(confirm).mock.calls[1]?.[0].message

@@ -1,5 +1,5 @@
 /** Hands in all orders of a group at once, after the server has looked at each of them. */
-import { ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
 import { system } from '@/platform/system'
@@ -180,6 +180,16 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
   }
   watch(current, () => submitting.value && lock(), { flush: 'sync' })
 
+  /** The screen that has begun it was left in the middle: this one learns from the server how it went. */
+  watch(
+    () => !submitting.value && current.value?.state.submitting,
+    (isElsewhere, wasElsewhere) => {
+      if (isElsewhere || !wasElsewhere) return
+      const open = group.children.filter(({ record }) => !isFinishedOrder(record))
+      for (const { id } of open) void group.loadAgain(id).catch(() => {})
+    },
+  )
+
   async function once(): Promise<boolean> {
     if (!group.canSubmit.value) return false
     if (!wanted.groupId) {
@@ -215,7 +225,8 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
   }
 
   return {
-    submitting,
+    /** Also when a screen that was left in the middle has begun it. */
+    submitting: computed(() => submitting.value || Boolean(current.value?.state.submitting)),
     submitGroup: () =>
       run(async () => {
         // oxlint-disable-next-line no-await-in-loop -- again, as long as the user wants to
