@@ -134,6 +134,16 @@ describe('queued writes', () => {
     expect(auth.request).toHaveBeenCalledTimes(1)
   })
 
+  it('go out when they are asked for, though others are just being sent', async () => {
+    const [first, second] = [await queue('/a'), await queue('/b')]
+    await queue('/c')
+    const auth = sender()
+    const sending = [[first], [second], undefined].map((only) => offline.syncOfflineRequests(auth, only))
+    const sent = await Promise.all(sending)
+    expect(sent.map(({ successCount }) => successCount)).toEqual([1, 1, 1])
+    expect(auth.request).toHaveBeenCalledTimes(3)
+  })
+
   it('send their pictures first, each once, and go without one that is refused', async () => {
     const files = ['a', 'b', 'c'].map((name) => ({
       file: `local://${name}/${name}.jpg`,

@@ -45,20 +45,27 @@ export interface SyncResult {
   missing?: number
 }
 
-let running: Promise<SyncResult> | null = null
+/** What was asked for last: the others wait for those before them. */
+let latest: { only?: readonly string[]; result: Promise<SyncResult> } | null = null
 
-/** Sends the user's waiting writes, or only those with these ids. Asked for again meanwhile, it sends nothing twice. */
+/**
+ * Sends the user's waiting writes, or only those with these ids. What is under way already for others goes first: it
+ * knows nothing of these.
+ */
 export function syncOfflineRequests(auth: Sender, only?: readonly string[]): Promise<SyncResult> {
-  const work = async () =>
-    (await inOneTab('kalvio-queue', () => sendWaiting(auth, only))) ?? {
-      successCount: 0,
-      failCount: 0,
-      waitCount: (await getPendingRequests()).length,
-    }
-  running ??= work().finally(() => {
-    running = null
+  const before = latest
+  if (before && !before.only && !only) return before.result
+  const work = async () => {
+    await before?.result.catch(() => {})
+    const sent = await inOneTab('kalvio-queue', () => sendWaiting(auth, only))
+    return sent ?? { successCount: 0, failCount: 0, waitCount: (await getPendingRequests()).length }
+  }
+  const result = work().finally(() => {
+    if (latest === own) latest = null
   })
-  return running
+  const own = { only, result }
+  latest = own
+  return result
 }
 
 async function sendWaiting(auth: Sender, only?: readonly string[]): Promise<SyncResult> {
