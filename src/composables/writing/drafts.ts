@@ -9,7 +9,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner } from '@/utils/session/owner'
-import { newForm, newTried, type Tried } from './sure-write'
+import { beginAnew, newTried, type Tried } from './sure-write'
 
 interface Place {
   id: string
@@ -118,6 +118,7 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
       isThis(kept) ? ({ tried: kept.tried } as Partial<Kept>) : {},
     )
   const { keepNow, cancel } = useKeeping(() => typing && read(), keep)
+  let stopNoting = () => {}
 
   return {
     keep,
@@ -154,7 +155,7 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
         // The session may end with the first thing that is asked.
         void keep()
         const note = (kept: Kept) => (isThis(kept) ? { ...kept, tried } : kept)
-        const stop = watch(
+        stopNoting = watch(
           tried,
           () => from && void OfflineStorage.changeKept(from.id, note, from.owner).catch(failed),
           { deep: true, flush: 'sync' },
@@ -162,15 +163,16 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
         try {
           return await work()
         } finally {
-          stop()
+          stopNoting()
         }
       }),
 
     /** The server has it, or its user has thrown it away. */
     async drop(): Promise<void> {
       cancel()
+      stopNoting()
       const old = opening
-      tried.form = newForm()
+      beginAnew(tried)
       if (old) await storeDraft(type, old, null)
     },
   }

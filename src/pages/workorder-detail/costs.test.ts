@@ -57,18 +57,34 @@ it('books a cost once, also when its reply is lost and the lines are read before
   await shown.renew()
   shown.open()
   fill(shown)
-  vi.mocked(addWorkOrderCostItem).mockImplementationOnce(async (_id, body) => {
-    isGone = true
-    lines.push({ ...body, id: 'COST-2' })
-    throw new Error('no answer')
-  })
-  await shown.submit()
-  isGone = false
+  const loseReply = async () => {
+    vi.mocked(addWorkOrderCostItem).mockImplementationOnce(async (_id, body) => {
+      isGone = true
+      lines.push({ ...body, id: `COST-${lines.length}` })
+      throw new Error('no answer')
+    })
+    await shown.submit()
+    isGone = false
+  }
+  await loseReply()
   shown.entry.value.unit_price = '60'
   await shown.submit()
   expect([shown.isOpen.value, lines.length]).toEqual([false, 3])
   const data = expect.objectContaining({ unit_price: 60 })
   expect(apiRequest).toHaveBeenCalledWith(expect.stringContaining('COST-2'), { method: 'PUT', data })
+
+  // But another cost doesn't, once the form was closed.
+  await shown.renew()
+  shown.open()
+  fill(shown)
+  await loseReply()
+  shown.close()
+  await shown.renew()
+  shown.open()
+  fill(shown)
+  shown.entry.value.description = 'crane hire'
+  await shown.submit()
+  expect([lines.length, lines.at(-1)!.description]).toEqual([5, 'crane hire'])
 })
 
 it('takes no booked cost for the next, equal one that never arrived', async () => {
