@@ -86,15 +86,24 @@ export function useCreation(page: Page) {
   const leftOut = () =>
     leftBefore ?? (ticks.count ? free.value.filter((row) => !ticks.isTicked(row)).map((row) => row.key) : [])
 
+  /** The period that the rows were found for. */
+  let searched = ''
   /** Ticks all that is free, but for what was left out before. */
   async function search(): Promise<void> {
     if (!isNarrowed(period.value)) return toast(t('selectCustomerPeriod'))
     if (isBackwards(period.value)) return toast(translate('queryDialog.dateRangeInvalid'))
+    const left = leftOut()
+    const wanted = JSON.stringify(period.value)
+    if (wanted !== searched) {
+      // Nobody makes a report of what was found for another period when this search fails.
+      bills.clear()
+      leftBefore = left
+      searched = wanted
+    }
     if (!(await bills.load())) return
-    const left = new Set(leftOut())
     leftBefore = undefined
     ticks.all()
-    free.value.filter((row) => left.has(row.key)).forEach(ticks.toggle)
+    free.value.filter((row) => left.includes(row.key)).forEach(ticks.toggle)
   }
   // One customer's work is no part of another one's report.
   watch(
