@@ -1,5 +1,7 @@
+import { mount } from '@vue/test-utils'
 import { expect, it } from 'vitest'
 import { addItem, bodyOf, formOf, isSaved, withChanges } from './form'
+import PendingItems from './PendingItems.vue'
 
 const record = {
   handover_id: 'SH-1',
@@ -44,4 +46,13 @@ it('puts only what was changed into a record that a colleague has changed since'
     abnormal_description: 'Noise',
     pending_items: ['Lamp', 'Oil', 'Tools'].map(item),
   })
+})
+
+it('adds nothing by the key that only confirms a word', async () => {
+  const form = { ...formOf(), item: 'ブレーキを' }
+  const field = mount(PendingItems, { props: { modelValue: form } }).get('input')
+  await field.trigger('keydown', { key: 'Enter', isComposing: true })
+  expect(form.pending_items).toEqual([])
+  await field.trigger('keydown', { key: 'Enter' })
+  expect(form.pending_items).toHaveLength(1)
 })
