@@ -12,9 +12,9 @@ export interface PictureView {
 
 export const shownPictures = shallowRef<PictureView | null>(null)
 
-/** Local or http addresses; `start` is the index of the first one shown. */
+/** Local or http addresses; `start` is the index of the first one shown. Those that are gone are left out. */
 export function preview(addresses: string[], start = 0): void {
-  const find = () => addresses.map(url).filter(Boolean)
+  const find = (among = addresses) => among.map(url).filter(Boolean)
   const count = find().length
   if (!count) return
   shownPictures.value?.close()
@@ -22,7 +22,7 @@ export function preview(addresses: string[], start = 0): void {
     get pictures() {
       return find()
     },
-    start: Math.min(Math.max(start, 0), count - 1),
+    start: Math.min(find(addresses.slice(0, Math.max(start, 0))).length, count - 1),
     close() {
       if (shownPictures.value === view) shownPictures.value = null
       uncover()
