@@ -8,6 +8,7 @@ import { isOutdated, startAgain } from '@/platform/releases'
 import { system } from '@/platform/system'
 import type { Off, RouteName } from '@/types'
 import { ensureTexts, translate } from '@/utils/i18n'
+import { within } from '@/utils/within'
 
 interface Route {
   title: string
@@ -76,19 +77,14 @@ export async function loadScreen(name: RouteName): Promise<Component> {
   if (known) return known
   let endLoading: Off | undefined
   const slow = setTimeout(() => (endLoading = loading(translate('common.loading'))), patience)
-  let late: ReturnType<typeof setTimeout> | undefined
-  const tooLate = new Promise<never>((_, reject) => {
-    late = setTimeout(() => reject(failure('timeout')), giveUpAfter)
-  })
   try {
-    return await Promise.race([fetchScreen(name), tooLate])
+    return await within(giveUpAfter, fetchScreen(name))
   } catch (error) {
     if (!(await isOutdated())) throw error
     if (await mayReplaceAll()) startAgain()
     throw failure('cancelled')
   } finally {
     clearTimeout(slow)
-    clearTimeout(late)
     endLoading?.()
   }
 }

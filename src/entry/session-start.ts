@@ -9,6 +9,7 @@ import { isAtSignIn } from '@/utils/session/current-user'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
+import { within } from '@/utils/within'
 import { openHome } from './deep-link'
 
 /** Whoever comes back from the camera, which may have closed the app, doesn't wait for a weak network. */
@@ -49,8 +50,7 @@ let running: Promise<boolean> | undefined
 
 async function resume(): Promise<boolean> {
   if (!MobileAuth.getToken()) return false
-  const late = new Promise<'unknown'>((resolve) => setTimeout(resolve, patience, 'unknown'))
-  const found = await Promise.race([check(), late])
+  const found = await within(patience, check()).catch(() => 'unknown')
   if (found === 'over' || !MobileAuth.getToken()) return false
   if (await enterHome()) return true
   toast(translate('login.loginFailed'))

@@ -5,11 +5,11 @@
 import * as bus from '@/platform/bus'
 import { inForeground } from '@/platform/lifecycle'
 import { socket, type Socket } from '@/platform/socket'
-import * as store from '@/platform/store'
 import type { Off } from '@/types'
 import { getNotifications } from '@/utils/api'
 import { isNotificationDismissed } from './approval-echo'
 import { getStoredUserId, getStoredUserName } from '@/utils/session/current-user'
+import { resolveRequestTenantId } from '@/utils/session/owner'
 import { writeLog } from '@/utils/log'
 import { withNotificationKeys } from './notification-text'
 import { isRecord } from '@/utils/server/replies'
@@ -34,8 +34,6 @@ let pollPrimed = false
 const log = (...parts: unknown[]) => writeLog('log', 'App', '[GlobalWS]', ...parts)
 const warn = (...parts: unknown[]) => writeLog('warn', 'App', '[GlobalWS]', ...parts)
 
-const tenantId = () => store.get('kalvio_tenant_id') || 'TENANT-DEFAULT'
-
 export interface ServerUrl {
   protocol: string
   hostname: string
@@ -55,7 +53,7 @@ export function parseServerUrl(address: string): ServerUrl | null {
 export function buildSocketUrl(): string {
   const server = parseServerUrl(getServerBaseUrl()) ?? parseServerUrl(defaultServerAddress)
   const scheme = server?.protocol === 'https' ? 'wss' : 'ws'
-  return `${scheme}://${server?.hostname ?? ''}:${socketPort}?tenant_id=${encodeURIComponent(tenantId())}`
+  return `${scheme}://${server?.hostname ?? ''}:${socketPort}?tenant_id=${encodeURIComponent(resolveRequestTenantId())}`
 }
 
 const announces = (...words: unknown[]) =>
@@ -125,7 +123,7 @@ function subscribe(): void {
     action: 'subscribe_notifications',
     user_id: userId,
     username: getStoredUserName(),
-    tenant_id: tenantId(),
+    tenant_id: resolveRequestTenantId(),
   }
   notificationSocket?.send(JSON.stringify(request))
 }

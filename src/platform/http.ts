@@ -76,13 +76,13 @@ export function request({ url, method, headers, body, timeout, as, signal }: Req
   const options: RequestInit = { method: method ?? 'GET', headers, body, signal, cache: 'no-store' }
   return exchange(url, options, timeout, async (reply) => {
     const text = await reply.text()
-    const json = parsed(text)
+    const json = as === 'text' ? null : parsed(text)
     if (as === 'json' && json) noteServerTime(reply.headers.get('date'))
     if (as === 'json' && !json && text.trim() && isDecisive(reply.status)) throw failure('network')
     return {
       status: reply.status,
       headers: Object.fromEntries(reply.headers),
-      body: as === 'text' || !json ? text : json.value,
+      body: json ? json.value : text,
     }
   })
 }

@@ -5,6 +5,7 @@ import type { WorkOrder } from '@/types'
 import { updateWorkOrderStatus } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { within } from '@/utils/within'
 import { isWaitingChild } from '@/vocabulary/order-status'
 
 export interface EachOptions<T> {
@@ -70,15 +71,10 @@ export async function openBatchInspection(inspection: BatchInspection): Promise<
   const waiting = orders.filter((order) => isWaiting(order.status))
   if (waiting.length) {
     const end = loading(translate('home.preparing'))
-    const starting = atOnce
+    const starting: Promise<unknown> = atOnce
       ? Promise.all(waiting.map((order) => start(order).catch((error: unknown) => notStarted(order, error))))
       : runEach(waiting, start, { stopOnError: true, onFailed: notStarted })
-    let timer: ReturnType<typeof setTimeout> | undefined
-    const silence = new Promise((resolve) => {
-      timer = setTimeout(resolve, patience)
-    })
-    await Promise.race([starting, silence])
-    clearTimeout(timer)
+    await within(patience, starting).catch(() => {})
     end()
   }
   const ids = isPart ? undefined : orders.map((order) => order.work_order_id).join(',')

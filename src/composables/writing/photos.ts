@@ -14,6 +14,7 @@ import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner, isAtWork } from '@/utils/session/owner'
 import { resolveFileUrl } from '@/utils/session/server-address'
 import { within } from '@/utils/within'
+import { runEach } from './batch'
 import { sendOrQueue } from './offline-queue'
 import { chooseSource, type SourceSheetTexts } from '../asking/choose-source'
 
@@ -54,17 +55,18 @@ export async function uploadAll(
   { onDone, onFailed }: UploadOptions = {},
 ): Promise<{ addresses: string[]; failed: number }> {
   const addresses: string[] = []
-  await sendEach(files, async (file) => {
-    try {
-      const address = await send(file)
-      addresses.push(address)
-      onDone?.(file, address)
-    } catch (error) {
+  const upload = async (file: LocalFile) => {
+    const address = await send(file)
+    addresses.push(address)
+    onDone?.(file, address)
+  }
+  const { failed } = await runEach(files, upload, {
+    onFailed(file, error) {
       writeLog('warn', 'composables/writing/photos', '[Photos] not uploaded:', error)
       onFailed?.(file, error)
-    }
+    },
   })
-  return { addresses, failed: files.length - addresses.length }
+  return { addresses, failed: failed.length }
 }
 
 /** Nobody waits longer for photos that are safe on the phone. */
