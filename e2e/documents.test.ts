@@ -10,12 +10,13 @@ async function openDocument(page: Page) {
   await preview(page).waitFor()
 }
 
-/** How much of the first page isn't white. */
+/** How much of the first page isn't white: nothing before it is drawn. */
 const ink = (page: Page) =>
   preview(page)
     .locator('canvas')
     .first()
     .evaluate((canvas: HTMLCanvasElement) => {
+      if (!canvas.width) return 0
       const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
       return data.filter((value, index) => index % 4 === 0 && value < 128).length
     })
@@ -24,8 +25,8 @@ test('a document is read, enlarged and handed to another app', async ({ page }) 
   await openDocument(page)
   await expect(preview(page).getByRole('heading', { name: '上锁挂牌作业规程' })).toBeVisible()
   await expect(preview(page).getByText('1 页')).toBeVisible()
+  await expect.poll(() => ink(page)).toBeGreaterThan(500)
   const before = await ink(page)
-  expect(before).toBeGreaterThan(500)
   await page.getByRole('button', { name: '放大' }).tap()
   await expect.poll(() => ink(page)).toBeGreaterThan(before * 1.2)
 
