@@ -8,6 +8,9 @@ export const mostPhotos = 3
 
 type Photo = ItemPhoto | string
 
+/** Tells a photo from others, also when it has been sent meanwhile: the file that it came from, else its address. */
+export const originOf = (photo: ItemPhoto): string => photo.local_url || photoUrl(photo)
+
 export const getItemPhotos = (item: Partial<ChecklistItem>): ItemPhoto[] =>
   Array.isArray(item.photos) ? item.photos.filter(Boolean) : []
 
@@ -27,7 +30,7 @@ export function isUploadedInspectionPhoto(photo: Photo | null | undefined): bool
 /** It waits for its upload. */
 export function isLocalInspectionPhoto(photo: Photo | null | undefined): boolean {
   if (!photo || isUploadedInspectionPhoto(photo)) return false
-  return isLocal(typeof photo === 'string' ? photo : photo.local_url || photoUrl(photo))
+  return isLocal(typeof photo === 'string' ? photo : originOf(photo))
 }
 
 /** A refused one waits for somebody to replace it, not for the network. */

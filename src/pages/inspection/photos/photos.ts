@@ -11,7 +11,7 @@ import type { ChecklistItem, ItemPhoto } from '../checklist/item'
 import type { InspectionCore } from '../screen'
 import type { Inspection } from '../order'
 import { itemsWithRefusedPhotos, refusedPhotoText } from './refused-photos'
-import { getItemPhotos, mostPhotos, syncInspectionItemPhotoState } from '../checklist/photo'
+import { getItemPhotos, mostPhotos, originOf, syncInspectionItemPhotoState } from '../checklist/photo'
 
 const waiting = (file: string): ItemPhoto => ({
   url: file,
@@ -60,9 +60,7 @@ export function useItemPhotos({ current }: Pick<InspectionCore, 'current'>) {
       }
       if (!photo || (await confirm({ ...asked, danger: true })) === false) return
       // Meanwhile it may have been sent, and is another record since.
-      item.photos = item.photos.filter(
-        (each) => (each.local_url ?? each.url) !== (photo.local_url ?? photo.url),
-      )
+      item.photos = item.photos.filter((each) => originOf(each) !== originOf(photo))
       syncInspectionItemPhotoState(item)
       enforceCompletionState(item)
     },

@@ -1,5 +1,4 @@
 /** Sends photos and signatures that still lie on this phone, one after the other. */
-import { photoUrl } from '@/records/files'
 import { nameOf } from '@/platform/files'
 import { getWorkOrderAttachments, uploadWorkOrderFile } from '@/utils/api'
 import { findFile } from '@/utils/offline/replay'
@@ -9,7 +8,12 @@ import { resolveFileUrl } from '@/utils/session/server-address'
 import type { WorkOrderFileKind } from '@/types'
 import type { ChecklistItem, ItemPhoto } from '../checklist/item'
 import { log } from '../log'
-import { isWaitingPhoto, isWaitingSignature, syncInspectionItemPhotoState } from '../checklist/photo'
+import {
+  isWaitingPhoto,
+  isWaitingSignature,
+  originOf,
+  syncInspectionItemPhotoState,
+} from '../checklist/photo'
 
 /** What the order has by now. Who may not see it is told nothing, and sends. */
 const readFiles = (orderId: string): Promise<unknown> =>
@@ -57,7 +61,7 @@ async function uploadPhoto(
   done: Uploads,
   listed: () => Promise<unknown>,
 ): Promise<void> {
-  const file = photo.local_url || photoUrl(photo)
+  const file = originOf(photo)
   const name = photo.name || nameOf(file)
   let after: ItemPhoto
   try {
@@ -84,7 +88,7 @@ async function uploadPhoto(
     else done.refused++
   }
   // Meanwhile it may have been deleted, or others taken.
-  item.photos = item.photos.map((each) => ((each.local_url || photoUrl(each)) === file ? after : each))
+  item.photos = item.photos.map((each) => (originOf(each) === file ? after : each))
   syncInspectionItemPhotoState(item)
 }
 
