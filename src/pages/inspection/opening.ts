@@ -7,6 +7,7 @@ import type { WorkOrder } from '@/types'
 import { getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { OfflineStorage } from '@/utils/offline-storage'
+import { within } from '@/utils/within'
 import { getDefaultChecklistTemplate } from './checklist/built-in'
 import type { ChecklistItem } from './checklist/item'
 import { readChecklist } from './checklist/reading'
@@ -30,8 +31,6 @@ export interface Opened {
 
 /** Only a refusal is an answer. Everything else means that nobody could be asked. */
 export const isOfflineSyncError = (error: unknown): boolean => !isRefusal(statusOf(error))
-
-const after = <T>(ms: number, value: T) => new Promise<T>((resolve) => setTimeout(resolve, ms, value))
 
 async function readRecord(id: string): Promise<WorkOrder | null> {
   const order = await getWorkOrder(id)
@@ -105,7 +104,7 @@ export async function openInspection(
   const fresh = Promise.all([
     readRecord(id),
     getWorkOrderChecklist(id).then(readChecklist),
-    Promise.race([draft, after(patience, undefined)]),
+    within(patience, draft).catch(() => undefined),
   ]).then(async ([order, items, server]) => {
     const opened = await adopt(inspection, { order, items, server })
     // One that was too slow to be waited for still fills what is open.
@@ -114,7 +113,8 @@ export async function openInspection(
     return opened
   })
 
-  const first = await Promise.race([fresh.catch((error: unknown) => ({ error })), after(patience, null)])
+  const ended = fresh.catch((error: unknown) => ({ error }))
+  const first = await within(patience, ended).catch(() => null)
   if (first && !('error' in first)) return first
   if (first && !isOfflineSyncError(first.error)) throw first.error
   const known = await fromPhone(inspection)

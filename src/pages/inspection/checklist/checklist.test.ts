@@ -4,7 +4,7 @@ import { checkNumericValue, onRemarkInput, selectOption, setVerdict, textInputVi
 import { getDefaultChecklistTemplate } from './built-in'
 import { applyBulkNormalDefaults, getBulkNormalCandidates, getDefaultNormalOption } from './bulk-normal'
 import { groupedChecklist } from './categories'
-import { getSubmitBlockReasons, isItemCompleted, progressOf, shortReasons } from './completeness'
+import { getSubmitBlockReasons, isItemCompleted, shortReasons } from './completeness'
 import { itemKeys, type ChecklistItem } from './item'
 import { getNumericPlaceholder, isValueOutOfRange } from './limits'
 import { buildSubmitChecklistPayload } from './payload'
@@ -256,12 +256,4 @@ it('sums a checklist up by its worst item', () => {
   expect(getChecklistSummaryStatus(items({ result_value: '异常' }))).toBe('wear')
   expect(getChecklistSummaryStatus(items({ verdict: 'na' }, { result: 'abnormal part' }))).toBe('wear')
   expect(getChecklistSummaryStatus([])).toBe('')
-})
-
-it('rounds the progress', () => {
-  const done = text({ value: '好' })
-  expect(progressOf([done, ...Array.from({ length: 7 }, () => text())])).toMatchObject({
-    done: 1,
-    percent: 13,
-  })
 })

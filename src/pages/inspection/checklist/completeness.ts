@@ -89,9 +89,7 @@ export function progressOf(items: readonly ChecklistItem[]) {
   return {
     done,
     total: items.length,
-    percent: items.length ? Math.round((done / items.length) * 100) : 0,
     /** Required items that are still open. */
     requiredOpen,
-    allDone: items.length > 0 && done === items.length,
   }
 }

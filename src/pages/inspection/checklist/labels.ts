@@ -3,7 +3,7 @@ import { translate } from '@/utils/i18n'
 import { inspectionOption, optionOutcome, optionVerdict } from '@/vocabulary/inspection-words'
 import { getCheckType } from './check-type'
 import { lacksDescription } from './completeness'
-import { getRemarkText, hasInspectionResultValue, saysEnough, trimmed, type ChecklistItem } from './item'
+import { getRemarkText, saysEnough, trimmed, type ChecklistItem } from './item'
 import { isValueOutOfRange } from './limits'
 
 /** An option in the user's language. */
@@ -38,4 +38,4 @@ export const getRemarkPlaceholder = (item: ChecklistItem): string =>
 
 /** Damage that somebody has begun to describe. */
 export const textDescInsufficient = (item: ChecklistItem): boolean =>
-  lacksDescription(item) && trimmed(item.result_value) !== '' && hasInspectionResultValue(item)
+  lacksDescription(item) && trimmed(item.result_value) !== ''

@@ -1,7 +1,7 @@
 /** The orders of a group that are inspected together: which are done, and what their checklists sum up to. */
 import { isRecord } from '@/utils/server/replies'
 import type { WorkOrder } from '@/types'
-import { isChildDone, isReadOnly } from '@/vocabulary/order-status'
+import { isChildDone } from '@/vocabulary/order-status'
 import { isItemCompleted } from '../checklist/completeness'
 import { textIn } from '../checklist/localized'
 import {
@@ -9,6 +9,7 @@ import {
   normalizeChecklistSummaryStatusValue,
   type SummaryStatus,
 } from '../checklist/summary'
+import { isFinishedOrder } from '../order'
 import { extractChecklistFromDraftPayload, type DraftItem } from '../saving/reading'
 
 export interface Child {
@@ -32,11 +33,11 @@ export const isBatchWorkOrderDone = (child: Child): boolean =>
 export const batchCompletedCount = (children: readonly Child[]): number =>
   children.filter(isBatchWorkOrderDone).length
 
-const isFinished = ({ record }: Child) => Boolean(record?.is_completed) || isReadOnly(record?.status)
-
 /** Everything is done, and not everything has been submitted before. */
 export const canSubmitGroup = (children: readonly Child[]): boolean =>
-  children.length > 0 && !children.every(isFinished) && children.every(isBatchWorkOrderDone)
+  children.length > 0 &&
+  !children.every(({ record }) => isFinishedOrder(record)) &&
+  children.every(isBatchWorkOrderDone)
 
 const isRootOrder = ({ record }: Child) => {
   const root = String(record?.hierarchy_root_equipment_id || record?.root_equipment_id || '')

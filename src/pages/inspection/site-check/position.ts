@@ -1,10 +1,6 @@
 /** Where an equipment stands, in the many forms in which records tell it, and how far away the phone is. */
+import type { Position } from '@/platform/location'
 import { firstOf } from '@/utils/server/replies'
-
-export interface Position {
-  latitude: number
-  longitude: number
-}
 
 /** Null for what is no place: a missing value, one beyond the globe, and the zeros of a record that was never filled in. */
 export function toPosition(latitude: unknown, longitude: unknown): Position | null {

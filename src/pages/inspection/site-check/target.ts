@@ -1,8 +1,9 @@
 /** Finds out where an order's equipment stands: on the map, in the records at hand, else in the equipment's own. */
+import type { Position } from '@/platform/location'
 import type { WorkOrder } from '@/types'
 import { getEquipment, getGISEquipments } from '@/utils/api'
 import { log } from '../log'
-import { findFeature, firstPosition, positionOfEquipment, toPosition, type Position } from './position'
+import { findFeature, firstPosition, positionOfEquipment, toPosition } from './position'
 
 export async function findTarget(order: WorkOrder | null, location: unknown): Promise<Position | null> {
   const id = String(order?.equipment_id ?? '')
