@@ -129,6 +129,9 @@ export interface ChangedCost {
   known: readonly CostEntry[]
 }
 
+/** As the server would give it back: "2.50" is no other quantity than 2.5. */
+const plain = (entry: CostEntry) => costEntryOf(costBody(entry) as CostLine)
+
 /** What a colleague has changed in the line meanwhile stays. Null when it isn't to be sent. */
 async function merged(
   orderId: string,
@@ -139,7 +142,7 @@ async function merged(
   if (!now) return entry
   const t = (key: string) => translate(`workorderDetail.costSection.${key}`)
   const { fields, mayReplace } = merging()
-  const both = fields(costEntryOf(now), entry, known, {
+  const both = fields(plain(costEntryOf(now)), plain(entry), known.map(plain), {
     cost_type: t('costType'),
     labor_rate_id: t('laborRate'),
     supplier_id: t('supplier'),

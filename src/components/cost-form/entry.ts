@@ -8,9 +8,18 @@ import {
   emptyCost,
   lineId,
   useCostWrite,
+  type CostEntry,
   type CostLine,
   type TriedCost,
 } from './cost'
+
+interface KeptCost {
+  entry: CostEntry
+  editing?: string
+  known?: CostEntry[]
+  /** In place of `known`, in what older versions have kept. */
+  begun?: CostEntry
+}
 
 export function useCostEntry() {
   const entry = ref(emptyCost())
@@ -21,14 +30,14 @@ export function useCostEntry() {
   const tried = newTried<TriedCost>()
   const write = useCostWrite(tried)
   const isStarted = computed(() => JSON.stringify(entry.value) !== JSON.stringify(known.value[0]))
-  const draft = useDraft({
+  const draft = useDraft<KeptCost>({
     type: 'cost',
     tried,
     read: () => ({ entry: entry.value, editing: editing.value, known: known.value }),
     show(kept) {
       entry.value = kept.entry
       editing.value = kept.editing ?? ''
-      known.value = kept.known ?? [emptyCost()]
+      known.value = kept.known ?? [kept.begun ?? emptyCost()]
     },
     isStarted: () => isStarted.value,
   })

@@ -71,7 +71,7 @@ function numberOf(value: unknown): number | undefined {
 export const isWrongNumber = ({ field_type }: FormField, value: unknown): boolean =>
   field_type === 'number' && !Number.isFinite(numberOf(value) ?? 0)
 
-const sentValue = ({ field_type }: FormField, value: unknown) =>
+export const sentValue = ({ field_type }: FormField, value: unknown) =>
   field_type === 'number' ? numberOf(value) : field_type === 'boolean' ? Boolean(value) : value
 
 /** Undefined when there is nothing to send. What the list of fields lacks of `others` goes back as it came. */

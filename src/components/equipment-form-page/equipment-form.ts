@@ -29,6 +29,7 @@ import {
   isEmpty,
   isWrongNumber,
   naming,
+  sentValue,
   valueOf,
   type FormField,
   type Values,
@@ -165,6 +166,13 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
     const [before, had] = JSON.parse(untouched.value || '[{},{}]') as [Values, Values]
     return { form: changesIn(form, before), values: changesIn(values, had) }
   }
+  /** Numbers as they are sent: "2.50" is no other than 2.5. */
+  const written = (all: Values): Values =>
+    Object.fromEntries(
+      fields.value
+        .filter(({ field_code }) => all[field_code] !== undefined)
+        .map((field) => [field.field_code, sentValue(field, all[field.field_code])]),
+    )
   /** What the form held when it was sent. */
   const sent: string[] = []
   /**
@@ -183,9 +191,9 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
       Object.fromEntries(Object.entries(labels).map(([field, key]) => [field, t(`equipmentForm.${key}`)])),
     )
     const attributes = merge(
-      attributesOf(now),
-      values,
-      states.map(([, one]) => one),
+      written(attributesOf(now)),
+      written(values),
+      states.map(([, one]) => written(one)),
       Object.fromEntries(fields.value.map((field) => [field.field_code, fieldLabel(field)])),
     )
     if (!(await mayReplace())) return null

@@ -35,8 +35,9 @@ export function merging() {
   function field<T>(name: string, theirs: T, ours: T, before: readonly T[]): T {
     if (Array.isArray(theirs) && Array.isArray(ours)) {
       // Each may have added some, and taken some away.
-      const has = (one: unknown) => (list: unknown) => Array.isArray(list) && list.includes(one)
-      return [...new Set([...ours, ...theirs])].filter((one) =>
+      const has = (one: unknown) => (list: unknown) =>
+        Array.isArray(list) && list.some((other) => isSame(other, one))
+      return [...new Map([...ours, ...theirs].map((one) => [text(one), one])).values()].filter((one) =>
         field(name, has(one)(theirs), has(one)(ours), before.map(has(one))),
       ) as T
     }

@@ -47,7 +47,8 @@ export function useWriting(page: Page, opened: string) {
     read: () => ({ form: form.value, known }),
     show(kept) {
       form.value = kept.form
-      known = kept.known
+      // Older versions haven't kept it.
+      known = kept.known ?? known
     },
     isStarted: isChanged,
   })

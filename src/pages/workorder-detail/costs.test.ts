@@ -152,10 +152,12 @@ it('goes on with the change of a line that was begun on another screen, and book
   begun.open('WO-1')
   await vi.waitFor(() => OfflineStorage.getDraft('cost_WO-1'))
   begun.edit(line)
-  begun.entry.value.unit_price = '77'
+  begun.entry.value.unit_price = '77.50'
   vi.mocked(apiRequest).mockRejectedValueOnce(new Error('no answer'))
   await expect(begun.send('WO-1', [line])).rejects.toThrow('no answer')
   scope.stop()
+  // It arrives late, in the server's own writing: that is no colleague's.
+  line.unit_price = 77.5
 
   const shown = costs()
   shown.open()
@@ -164,7 +166,7 @@ it('goes on with the change of a line that was begun on another screen, and book
   expect(addWorkOrderCostItem).not.toHaveBeenCalled()
   expect(apiRequest).toHaveBeenCalledWith(
     expect.stringContaining('COST-1'),
-    expect.objectContaining({ method: 'PUT', data: expect.objectContaining({ unit_price: 77 }) }),
+    expect.objectContaining({ method: 'PUT', data: expect.objectContaining({ unit_price: 77.5 }) }),
   )
   expect(shown.isOpen.value).toBe(false)
 })
