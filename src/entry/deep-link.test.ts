@@ -5,7 +5,8 @@ import * as store from '@/platform/store'
 import { toast } from '@/platform/toast'
 import { deepLinkTarget, handleDeepLink, parseDeepLink } from './deep-link'
 import { setLocale } from '@/utils/i18n'
-import { apiRequest, RequestError } from '@/utils/server/request'
+import { apiRequest } from '@/utils/server/request'
+import { RequestError } from '@/utils/server/request-error'
 
 vi.mock('@/platform/toast', () => ({ toast: vi.fn() }))
 vi.mock('@/platform/pages', async (original) => ({

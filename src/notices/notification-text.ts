@@ -9,6 +9,7 @@ import { isRecord } from '@/utils/server/replies'
 import { asText as text } from '@/utils/text/as-text'
 import { readJson } from '@/utils/text/read-json'
 import { serverText } from '@/vocabulary/server-texts'
+import { assignments, batchAssignments } from './subject'
 
 type Fields = Record<string, unknown>
 type Params = Record<string, unknown>
@@ -141,8 +142,6 @@ const approvalStems: Record<string, string> = {
   approval_resubmitted: 'resubmitted',
   approval_cancelled: 'cancelled',
 }
-const assigned = ['work_order_assign', 'work_order_assigned']
-const batchAssigned = ['work_order_batch_assign', 'work_order_batch_assigned']
 const dispatchEvents = /^dispatch_(created|accepted|rejected|returned|cancelled|completed)$/
 
 /** Whether a business type tells of an approval that was sent back, in any of its spellings. */
@@ -156,8 +155,8 @@ function keyStem(notification: Fields): string | null {
   const event = dispatchEvents.exec(type)?.[1]
   if (event) return dispatchNotificationKey(notification, event)
   if (Object.hasOwn(approvalStems, type)) return `notification.approval.${approvalStems[type]}`
-  if (assigned.includes(type)) return 'notification.workOrder.assigned'
-  if (batchAssigned.includes(type)) return 'notification.workOrder.batchAssigned'
+  if (assignments.includes(type)) return 'notification.workOrder.assigned'
+  if (batchAssignments.includes(type)) return 'notification.workOrder.batchAssigned'
   return isApprovalReturn(type) ? `notification.approval.${classifyApprovalReturn(notification)}` : null
 }
 

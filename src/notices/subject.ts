@@ -30,8 +30,9 @@ export interface Subjects {
 }
 export type Subject = { [Kind in keyof Subjects]: { kind: Kind; named: Subjects[Kind] } }[keyof Subjects]
 
-const assignments = ['work_order_assign', 'work_order_assigned']
-const batchAssignments = ['work_order_batch_assign', 'work_order_batch_assigned']
+/** The server spells them in two ways. */
+export const assignments = ['work_order_assign', 'work_order_assigned']
+export const batchAssignments = ['work_order_batch_assign', 'work_order_batch_assigned']
 
 const typeOf = (notice: unknown) => firstText(notice, ['business_type', 'businessType'])
 const idOf = (notice: unknown) => firstText(notice, ['business_id', 'businessId'])

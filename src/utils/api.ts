@@ -15,11 +15,11 @@ export type * from './server/endpoints/replies'
 export {
   apiRequest,
   downloadWithRetry,
-  RequestError,
-  resolveRequestTenantId,
   uploadImage,
   uploadWorkOrderFile,
   type ApiOptions,
-  type WorkOrderFileKind,
 } from './server/request'
+export { RequestError } from './server/request-error'
+export { resolveRequestTenantId } from './session/owner'
+export type { WorkOrderFileKind } from '@/types'
 export * from './session/server-address'

@@ -13,7 +13,8 @@ import { writeLog } from './log'
 import { uploadFile } from './server/request'
 import { isSuccess, sendSigned, type SendOptions } from './server/request-send'
 import { buildApiUrl } from './session/server-address'
-import { forgetSession, resolveRequestTenantId, sessionHeaders, storedToken } from './session/session-headers'
+import { resolveRequestTenantId } from './session/owner'
+import { forgetSession, sessionHeaders, storedToken } from './session/session-headers'
 import { readJson } from './text/read-json'
 
 const authTimeout = 8000

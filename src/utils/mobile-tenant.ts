@@ -4,7 +4,7 @@ import * as store from '@/platform/store'
 import type { Tenant, TenantInfo } from '@/types'
 import { translate } from './i18n'
 import { writeLog } from './log'
-import { defaultTenantId, resolveRequestTenantId } from './session/session-headers'
+import { defaultTenantId, resolveRequestTenantId } from './session/owner'
 
 const defaultName = '默认账套'
 const defaultCode = 'default'

@@ -2,7 +2,7 @@
 import * as http from '@/platform/http'
 import type { Tenant, User } from '@/types'
 import { postCredentials, type Credentials } from '@/utils/session/credentials'
-import { defaultTenantId } from '@/utils/session/session-headers'
+import { defaultTenantId } from '@/utils/session/owner'
 
 export interface SignInReply {
   access_token?: string

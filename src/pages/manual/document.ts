@@ -1,8 +1,8 @@
 /** Fetches a chapter, and cuts it into the blocks that the reader draws. */
 import { request } from '@/platform/http'
 import * as store from '@/platform/store'
-import { isSuccess } from '@/utils/server/request'
 import { noReply, RequestError } from '@/utils/server/request-error'
+import { isSuccess } from '@/utils/server/request-send'
 import { isOwnServer, resolveFileUrl } from '@/utils/session/server-address'
 import { storedToken } from '@/utils/session/session-headers'
 import { renderMarkdown, tokenizeMarkdown } from './markdown'

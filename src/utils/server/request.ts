@@ -11,16 +11,9 @@ import { writeLog } from '../log'
 import { firstText, uploadedAddress } from './replies'
 import { noReply, RequestError } from './request-error'
 import { isSuccess, sendSigned, type SendOptions } from './request-send'
-import { forItsOwner } from '../session/owner'
+import { forItsOwner, resolveRequestTenantId } from '../session/owner'
 import { buildApiUrl } from '../session/server-address'
-import {
-  forgetSession,
-  resolveRequestTenantId,
-  storedToken,
-  transferHeaders,
-} from '../session/session-headers'
-
-export { isSuccess, RequestError, resolveRequestTenantId, type WorkOrderFileKind }
+import { forgetSession, storedToken, transferHeaders } from '../session/session-headers'
 
 const log = (level: 'log' | 'warn' | 'error', ...parts: unknown[]) => writeLog(level, 'utils/api', ...parts)
 

@@ -1,10 +1,8 @@
 /** Who is asking, as the server wants to hear it. Read from the store at every request. */
 import { closeNotice } from '@/platform/notice'
 import * as store from '@/platform/store'
-import { currentOwner, defaultTenantId, resolveRequestTenantId } from './owner'
+import { currentOwner, resolveRequestTenantId } from './owner'
 import { isOwnServer } from './server-address'
-
-export { defaultTenantId, resolveRequestTenantId }
 
 export const storedToken = (): string => store.get('kalvio_token') || ''
 
