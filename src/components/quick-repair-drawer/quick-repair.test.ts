@@ -1,8 +1,10 @@
+import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import * as store from '@/platform/store'
 import { RequestError } from '@/utils/server/request-error'
-import { setLocale } from '@/utils/i18n'
+import { setLocale, translate } from '@/utils/i18n'
+import EquipmentSelector from './EquipmentSelector.vue'
 import { searchEquipment, useEquipmentChoice } from './equipment-choice'
 import { isComplete, newReport, sendReport, type RepairReport, type SendSteps } from './report'
 import { useReportForm } from './report-form'
@@ -154,4 +156,16 @@ test('equipment that was listed is found at once, and stays so while the server 
   expect(choice.rows.value).toEqual([listed[1]])
   await vi.advanceTimersByTimeAsync(5000)
   expect([choice.busy.value, choice.rows.value]).toEqual([true, [listed[1]]])
+})
+
+test('a list that could not be read is not called empty', async () => {
+  store.set('kalvio_tenant_id', 'another')
+  api.getEquipments.mockRejectedValue(new RequestError('no network'))
+  const selector = mount(EquipmentSelector, { props: { open: true } })
+  vi.useRealTimers()
+  // The phone is asked for an older list, too.
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(document.body.textContent).toContain(translate('common.loadFailed'))
+  expect(document.body.textContent).not.toContain(translate('common.noData'))
+  selector.unmount()
 })
