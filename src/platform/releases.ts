@@ -18,8 +18,14 @@ export async function useNewestRelease(): Promise<void> {
       new Promise((resolve) => setTimeout(resolve, 2000)),
     ])
   }
-  // Held as long as this tab lives.
-  void navigator.locks?.request(tabLock, { mode: 'shared' }, () => new Promise(() => {}))
+  holdTabLock()
+  // Safari takes it from a page that was left, and the way back brings the page without it.
+  addEventListener('pageshow', ({ persisted }) => persisted && holdTabLock())
+}
+
+/** Held as long as this tab lives. */
+function holdTabLock(): void {
+  navigator.locks?.request(tabLock, { mode: 'shared' }, () => new Promise(() => {})).catch(() => {})
 }
 
 async function otherTabs(): Promise<boolean> {
