@@ -34,6 +34,11 @@ test('a new crane is added once, although the reply got lost, with its code, pho
   await form.getByLabel('责任人').fill('张强')
   await form.getByLabel('轨道长度 (m)').fill('80 米')
   await expect(save).toBeDisabled()
+  // The keyboard takes half of the window: what is wrong with the number stays in sight.
+  const { width, height } = page.viewportSize()!
+  await page.setViewportSize({ width, height: height / 2 })
+  await expect(form.getByRole('alert')).toBeInViewport({ ratio: 1 })
+  await page.setViewportSize({ width, height })
   await form.getByLabel('轨道长度 (m)').fill('80')
   await form.getByRole('button', { name: '添加' }).tap()
   await choosePhoto(page)

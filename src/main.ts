@@ -11,6 +11,7 @@ import * as pages from './platform/pages'
 import { keepForOfflineStart, useNewestRelease } from './platform/releases'
 import { system } from './platform/system'
 import { tellUncaughtFailures } from './platform/uncaught'
+import { keepWritingInSight } from './platform/writing-in-sight'
 import { initLocale } from './utils/i18n'
 
 const app = createApp(App)
@@ -26,6 +27,7 @@ async function start(): Promise<void> {
 
 tellUncaughtFailures(app)
 dropSecondTaps()
+keepWritingInSight()
 system.followTextSize()
 const splash = document.getElementById('splash')
 // It goes in the frame that shows the first screen.
