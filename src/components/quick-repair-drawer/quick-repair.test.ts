@@ -164,8 +164,7 @@ test('a list that could not be read is not called empty', async () => {
   const selector = mount(EquipmentSelector, { props: { open: true } })
   vi.useRealTimers()
   // The phone is asked for an older list, too.
-  await new Promise((resolve) => setTimeout(resolve, 50))
-  expect(document.body.textContent).toContain(translate('common.loadFailed'))
+  await vi.waitFor(() => expect(document.body.textContent).toContain(translate('common.loadFailed')), 5000)
   expect(document.body.textContent).not.toContain(translate('common.noData'))
   selector.unmount()
 })
