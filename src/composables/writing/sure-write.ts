@@ -1,5 +1,7 @@
 import { reactive, toRaw } from 'vue'
 import type { Attempt } from '@/types'
+import { toast } from '@/platform/toast'
+import { translate } from '@/utils/i18n'
 import { isRefusal, mayHaveArrived, statusOf } from '@/utils/server/failure'
 import { grace, newAttempt, timeLeft } from '@/utils/offline/requests'
 import { within } from '@/utils/within'
@@ -17,6 +19,10 @@ async function look<R>(question: () => Promise<R | undefined>): Promise<R | unde
   }
 }
 
+/** Else its user would only see a button that stays busy. */
+const tellWait = (ms: number) =>
+  toast(translate('common.lookingForEarlier', { seconds: Math.ceil(ms / 1000) }), { duration: 5000 })
+
 /**
  * Looks for a try until it is found or can't arrive any more. One whose end nobody has seen left a tab that was closed:
  * a slow server may be at it still.
@@ -24,11 +30,14 @@ async function look<R>(question: () => Promise<R | undefined>): Promise<R | unde
 export async function lookToItsEnd<R>(
   attempt: Attempt,
   question: () => Promise<R | undefined>,
+  tell = tellWait,
 ): Promise<R | undefined> {
   const found = await question()
-  if (found !== undefined || attempt.offline || timeLeft({ attempt }) <= grace) return found
+  const left = timeLeft({ attempt }) - grace
+  if (found !== undefined || attempt.offline || left <= 0) return found
+  tell(left)
   await new Promise((resolve) => setTimeout(resolve, 2000))
-  return lookToItsEnd(attempt, question)
+  return lookToItsEnd(attempt, question, () => {})
 }
 
 /** What nobody has answered, by its key. A form that is kept on the phone keeps it too: see `useDraft`. */

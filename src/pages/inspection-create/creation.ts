@@ -35,6 +35,8 @@ import { useSending } from './sending'
 const told = (error: unknown, fallback: string) =>
   toast(failureText(error, { server: true, fallback: t(fallback) }) ?? '')
 
+const halfDay = 43_200_000
+
 export function useCreation(page: Page<'inspection-create'>) {
   const { equipment_id: id, equipment_name: name = '' } = page.query
   const user = storedUser()
@@ -120,7 +122,10 @@ export function useCreation(page: Page<'inspection-create'>) {
     typing: false,
     tried,
     read: () => ({}),
-    show: () => undefined,
+    show(_, keptAt) {
+      // By then an equal order is meant as another one.
+      if (Date.now() - keptAt > halfDay) tried.unsure = {}
+    },
     isStarted: () => busy.value,
   })
   void draft.open(id)
