@@ -27,7 +27,7 @@ export interface NoticeHost {
   exact?: boolean
 }
 
-export const openApproval = async (id: string): Promise<void> => {
+export const openApprovalById = async (id: string): Promise<void> => {
   if (id) await pages.push('approval-detail', { id })
 }
 
@@ -46,7 +46,7 @@ const elsewhere = (tab: string): Ways => ({
   },
   order: (id) => pages.push('workorder-detail', { id }),
   orders: () => openTab('workorders'),
-  approval: (id) => (id ? openApproval(id) : openTab('approval')),
+  approval: (id) => (id ? openApprovalById(id) : openTab('approval')),
   equipment: inCenter,
   certificates: inCenter,
   sensorAlert: inCenter,

@@ -36,8 +36,8 @@ export const recordIdOf = (record: ApprovalRecord | null | undefined): string =>
   firstText(record, ['record_id', 'id', 'approval_id'])
 
 /** Opens the approval of an order or a group; false when there is none. */
-export async function openApproval(record: OrderRecord | null, options?: ResolveOptions): Promise<boolean> {
-  const id = await resolveRecordId(record, options)
+export async function openApproval(record: OrderRecord | null): Promise<boolean> {
+  const id = await resolveRecordId(record)
   if (id) await pages.push('approval-detail', { id })
   return id !== ''
 }

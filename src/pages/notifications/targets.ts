@@ -1,7 +1,7 @@
 /** What a notification is about opens here, in the place of what is open, or on the screen that knows it. */
 import { mayReplace } from '@/composables/asking/unsaved'
 import type { OverlayHost } from '@/composables/overlay-host'
-import { openApproval, openNotice, type Ways } from '@/notices/open-notice'
+import { openApprovalById, openNotice, type Ways } from '@/notices/open-notice'
 import { subjectOf, type Notice } from '@/notices/subject'
 import * as pages from '@/platform/pages'
 import { findEquipmentCalled } from '@/records/find-equipment'
@@ -24,7 +24,7 @@ export function useTargets({ host, alerts, mainTab }: Targets) {
         isGroup: true,
       }),
     order: (id) => host.showOrder({ work_order_id: id, isGroup: false }),
-    approval: openApproval,
+    approval: openApprovalById,
     equipment: (key) => host.seekEquipment(() => findEquipmentCalled(key)),
     certificates: (_, notice) => alerts.showCertificates(notice),
     sensorAlert: alerts.showSensorAlert,

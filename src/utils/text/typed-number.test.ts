@@ -26,5 +26,5 @@ it('reads what was typed, and makes no other number of what it can’t read', ()
     12.5,
     ...Array.from({ length: 7 }, () => NaN),
   ])
-  expect([typedNumber(' '), typedNumber('', 1)]).toEqual([0, 1])
+  expect(typedNumber(' ')).toBe(0)
 })

@@ -99,12 +99,12 @@ export function statusFromDraft(items: readonly DraftItem[] | null): Pick<Child,
   return { complete, status: complete ? getChecklistSummaryStatus(items) : '' }
 }
 
-export const newChild = (id: string, record: WorkOrder | null, na = ''): Child => ({
+export const newChild = (id: string, record: WorkOrder | null): Child => ({
   id,
   record: record && { ...record, work_order_id: id },
   complete: isBatchWorkOrderServerDone(record) || Boolean(record?.draft_completed),
   status: isBatchWorkOrderServerDone(record) ? getBatchStatusFromWorkOrderRecord(record) : '',
-  na,
+  na: '',
 })
 
 export const getBatchEquipmentName = (record: WorkOrder | null | undefined): string =>
