@@ -127,3 +127,16 @@ it('is gone once the server has it, whatever is emptied afterwards, and never ov
   again.leave()
   expect(await textOf('WO-1')).toBe('')
 })
+
+it('keeps what was typed while the phone was still looking for an older draft', async () => {
+  const form = openForm()
+  let answer = (_: null) => {}
+  vi.spyOn(OfflineStorage, 'getDraft').mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const opened = form.draft.open('WO-1')
+  form.text.value = 'crane hire'
+  await new Promise((resolve) => setTimeout(resolve, 400))
+  answer(null)
+  await opened
+  form.leave()
+  expect(await textOf('WO-1')).toBe('crane hire')
+})

@@ -110,13 +110,17 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
   type Kept = T & { tried?: Tried }
   let place: Place | undefined
   let opening: Place | undefined
+  /** It was to be stored before the phone had told what it holds. */
+  let isOwed = false
   const isThis = (kept: Kept) => kept.tried?.form === tried.form
   /** Stores it as it is now. Answers whether the phone has it. */
-  const keep = async () =>
-    Boolean(place) &&
-    storeDraft<Kept>(type, place!, isStarted() ? { ...read(), tried } : null, (kept) =>
+  const keep = async () => {
+    isOwed = !place
+    if (!place) return false
+    return storeDraft<Kept>(type, place, isStarted() ? { ...read(), tried } : null, (kept) =>
       isThis(kept) ? ({ tried: kept.tried } as Partial<Kept>) : {},
     )
+  }
   const { keepNow, cancel } = useKeeping(() => typing && read(), keep)
   let stopNoting = () => {}
 
@@ -127,6 +131,7 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
     async open(record: string): Promise<boolean> {
       void keepNow()
       place = undefined
+      isOwed = false
       const next: Place = { id: `${type}_${record}`, owner: currentOwner() }
       opening = next
       const kept = await OfflineStorage.getDraft<Kept>(next.id, next.owner).catch(failed)
@@ -134,6 +139,7 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
       place = next
       next.isStored = Boolean(kept)
       // Somebody who has begun anew meanwhile goes on with that.
+      if (isOwed && isStarted()) void keep()
       if (!kept || isStarted()) return false
       Object.assign(tried, kept.data.tried)
       await show(kept.data, kept.timestamp)
