@@ -1,5 +1,5 @@
 /** Questions and notices above everything else on a screen. `components/base/ConfirmHost.vue` draws them. */
-import { computed, readonly, ref, shallowRef, type Ref } from 'vue'
+import { computed, ref, shallowRef, type Ref } from 'vue'
 import { stack, whenTopCloses, type Screen } from '@/platform/pages'
 import { writeLog } from '@/utils/log'
 import { isRefusal, statusOf } from '@/utils/server/failure'
@@ -39,6 +39,8 @@ export interface Question extends ConfirmOptions {
   /** The screen that asks. The question hides and ends with it. */
   screen: Screen | undefined
   text: Ref<string>
+  /** `run` is under way. */
+  acting: Ref<boolean>
   answer(ok: boolean): Promise<void>
 }
 
@@ -50,19 +52,20 @@ export async function isOvertaken(error: unknown, look: () => Promise<boolean>):
   return isRefusal(statusOf(error)) && ((await soon(look())) ?? false)
 }
 
-const question = shallowRef<Question | null>(null)
-const acting = ref(false)
+/** In the order in which they were asked. */
+const questions = shallowRef<readonly Question[]>([])
 
-export const openQuestion = computed(() => question.value)
-export const isActing = readonly(acting)
-
-const waiting: (() => void)[] = []
+/** The first one of the screen on top. Those of a covered screen wait for its return. */
+export const openQuestion = computed(
+  () => questions.value.find(({ screen }) => screen === stack.value.at(-1)) ?? null,
+)
 
 /** The entered text ('' without a field), or false when the user declined or the screen was left. */
 export function confirm(options: ConfirmOptions): Promise<string | false> {
   return new Promise((resolve) => {
     const screen = stack.value.at(-1)
     const text = options.input?.text ?? ref('')
+    const acting = ref(false)
     let over = false
 
     const stopWatching = whenTopCloses(() => close(false))
@@ -71,13 +74,7 @@ export function confirm(options: ConfirmOptions): Promise<string | false> {
       if (over) return
       over = true
       stopWatching()
-      const place = waiting.indexOf(show)
-      if (place >= 0) waiting.splice(place, 1)
-      if (question.value === own) {
-        question.value = null
-        acting.value = false
-        waiting.shift()?.()
-      }
+      questions.value = questions.value.filter((other) => other !== own)
       resolve(result)
     }
 
@@ -97,11 +94,7 @@ export function confirm(options: ConfirmOptions): Promise<string | false> {
       if (done) close(given)
     }
 
-    const own: Question = { ...options, screen, text, answer }
-    const show = () => {
-      question.value = own
-    }
-    if (question.value) waiting.push(show)
-    else show()
+    const own: Question = { ...options, screen, text, acting, answer }
+    questions.value = [...questions.value, own]
   })
 }
