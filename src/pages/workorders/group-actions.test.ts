@@ -2,6 +2,7 @@ import { effectScope, type EffectScope } from 'vue'
 import { afterEach, beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
 import * as store from '@/platform/store'
+import { pass } from '@/platform/test-chance'
 import { shownToast } from '@/platform/toast'
 import type { HierarchyGroup } from '@/types'
 import * as api from '@/utils/api'
@@ -48,6 +49,7 @@ beforeEach(() => {
   scope = effectScope()
 })
 afterEach(async () => {
+  vi.useRealTimers()
   scope.stop()
   await OfflineStorage.clearAll()
 })
@@ -57,18 +59,23 @@ test('a new default goes to rows that nobody rated otherwise', () => {
   expect(withDefault(rows, 3, 4).map(({ stars }) => stars)).toEqual([4, 4, 5])
 })
 
-it('keeps refused ratings in the panel, and tries no further one once the network is gone', async () => {
+it.each([
+  ['sends the others after one that got lost', () => Promise.reject(silence), ['WO-2']],
+  ['tries no further one behind a silent server', () => new Promise<never>(() => {}), ['WO-2', 'WO-3']],
+])('keeps refused ratings in the panel, and %s', async (_, rate, waiting) => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   const replace = vi.fn()
   const rating = scope.run(() => useGroupRating({ changed: vi.fn(), replace }))!
-  mocked.rateWorkOrder.mockRejectedValueOnce(refusal(422, 'too late')).mockRejectedValueOnce(silence)
+  mocked.rateWorkOrder
+    .mockResolvedValue(undefined as never)
+    .mockRejectedValueOnce(refusal(422, 'too late'))
+    .mockImplementationOnce(rate)
   rating.rateAll(groupOf('completed'))
   rating.setDefault(4)
-  await rating.submit()
-  expect(mocked.rateWorkOrder).toHaveBeenCalledTimes(2)
-  expect((await OfflineStorage.getPendingRequests()).map(({ metadata }) => metadata.workOrderId)).toEqual([
-    'WO-2',
-    'WO-3',
-  ])
+  await pass(rating.submit())
+  expect(
+    (await pass(OfflineStorage.getPendingRequests())).map(({ metadata }) => metadata.workOrderId),
+  ).toEqual(waiting)
   expect(rating.rows.value).toMatchObject([
     { order: { work_order_id: 'WO-1' }, stars: 4, problem: 'too late' },
   ])

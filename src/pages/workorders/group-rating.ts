@@ -12,6 +12,7 @@ import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { can } from '@/utils/permissions'
 import { currentOwner } from '@/utils/session/owner'
+import { storedToken } from '@/utils/session/session-headers'
 import { refusalWords } from '@/vocabulary/refusals'
 import { isRateable, isRateableInBatch } from '@/vocabulary/order-status'
 
@@ -96,12 +97,13 @@ export function useGroupRating({ changed, replace }: GroupChanges) {
     const left: RatingRow[] = []
     let sent = 0
     let queued = 0
+    let isSilent = false
     for (const row of rows.value) {
-      // After one without an answer the others only wait for the network: each would hold the panel for a minute.
+      // Behind a silent server the others only wait for the network: each would hold the panel for a while.
       // oxlint-disable-next-line no-await-in-loop
-      const outcome = await send(row, text, queued > 0, owner).catch((error: unknown): Sent<never> => ({
-        refused: error,
-      }))
+      const outcome: Sent<unknown> = await send(row, text, isSilent || !storedToken(), owner).catch(
+        (error: unknown) => ({ refused: error }),
+      )
       if ('refused' in outcome) {
         writeLog(
           'error',
@@ -119,6 +121,7 @@ export function useGroupRating({ changed, replace }: GroupChanges) {
         continue
       }
       const isWaiting = 'queued' in outcome
+      if (isWaiting && outcome.ending) isSilent = true
       if (isWaiting) queued += 1
       else sent += 1
       group.value = markRated(group.value!, row.order.work_order_id, row.stars, isWaiting)
