@@ -112,7 +112,7 @@ export const withdraw = (approval: Approval) =>
   )
 
 /** The approval under way for a business, undefined when there is none. */
-export async function approvalUnderWay({ type, id }: Business): Promise<ApprovalRecord | undefined> {
+async function approvalUnderWay({ type, id }: Business): Promise<ApprovalRecord | undefined> {
   const reply = await getApprovalByBusiness(type, id)
   const record = Array.isArray(reply) ? reply[0] : reply
   return recordIdOf(record) && !isSettled(record!) ? record : undefined

@@ -135,7 +135,7 @@ function tellFailure(error: unknown): void {
 type FavoriteScreen = Events['workbench-favorite-changed']['source']
 
 /** Lets every other star of the record, and the lists of favourites, follow a change. */
-export function announceFavorite(target: Marked, mark: FavoriteMark, source?: FavoriteScreen): void {
+function announceFavorite(target: Marked, mark: FavoriteMark, source?: FavoriteScreen): void {
   const { target_type, target_id } = target
   const { is_favorited, favorite_id } = mark
   const version = touch('kalvio_workbench_favorite_refresh_version')
