@@ -17,16 +17,20 @@ function openForm() {
   const scope = effectScope()
   scopes.push(scope)
   const tried = newTried()
+  const shown = vi.fn()
   const draft = scope.run(() =>
     useDraft({
       type: 'cost',
       tried,
       read: () => ({ text: text.value }),
-      show: (kept) => (text.value = kept.text),
+      show(kept) {
+        text.value = kept.text
+        shown(kept)
+      },
       isStarted: () => text.value !== '',
     }),
   )!
-  return { text, draft, write: useSureWrite<string>(tried), leave: () => scope.stop() }
+  return { text, shown, draft, write: useSureWrite<string>(tried), leave: () => scope.stop() }
 }
 async function textOf(record: string): Promise<string> {
   const { text, draft, leave } = openForm()
@@ -54,6 +58,15 @@ it('brings back what a session that ended has thrown away, to its user and for i
   expect(await textOf('WO-1')).toBe('')
   signIn('U-1')
   expect([await textOf('WO-2'), await textOf('WO-1')]).toEqual(['', 'crane hire'])
+})
+
+it('gives a form back what it held, and nothing of the tries to send it', async () => {
+  const [first, second] = [openForm(), openForm()]
+  await first.draft.open('WO-1')
+  first.text.value = 'crane hire'
+  await first.draft.keep()
+  await second.draft.open('WO-1')
+  expect(second.shown).toHaveBeenCalledWith({ text: 'crane hire' })
 })
 
 it('asks before a form is sent that another tab has sent already, also when it was changed here since', async () => {

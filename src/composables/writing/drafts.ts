@@ -141,8 +141,10 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
       // Somebody who has begun anew meanwhile goes on with that.
       if (isOwed && isStarted()) void keep()
       if (!kept || isStarted()) return false
-      Object.assign(tried, kept.data.tried)
-      await show(kept.data, kept.timestamp)
+      // Whoever puts all of it into a form would send its tries as well.
+      const { tried: earlier, ...held } = kept.data
+      Object.assign(tried, earlier)
+      await show(held as unknown as T, kept.timestamp)
       return true
     },
 
