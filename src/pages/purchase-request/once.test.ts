@@ -11,6 +11,7 @@ import { useRequest } from './detail'
 import { emptyForm, emptyLine, requestBody } from './form'
 import { useReceiving } from './receiving'
 import { useSaving } from './saving'
+import { useWriting } from './writing'
 
 vi.mock('@/utils/api', async (original) => ({
   ...(await original<object>()),
@@ -168,4 +169,29 @@ test('goods whose entries were changed after a lost reply are booked once', asyn
   expect([receiving.form.lines![0]!.received_qty, receipts.length]).toEqual(['2', 2])
   await receiving.save()
   expect(receipts.length).toBe(3)
+})
+
+test('a part is asked for at its usual price, however soon the request is saved', async () => {
+  let tellUsual!: (usual: object) => void
+  server.apiRequest.mockImplementation((address) =>
+    address.includes('defaults')
+      ? new Promise((resolve) => (tellUsual = resolve as never))
+      : Promise.resolve({ request_id: 'R-1' }),
+  )
+  let writing!: ReturnType<typeof useWriting>
+  mountScreen(
+    defineComponent(() => {
+      writing = useWriting(() => undefined)
+      return () => h('div')
+    }),
+    'purchase-request',
+  )
+  await flushPromises()
+  writing.choosePart(writing.form.value.items[0]!, { value: 'P-1', label: 'Rope' })
+  const saving = writing.save()
+  await flushPromises()
+  tellUsual({ suggested_unit_price: 68 })
+  await saving
+  const sent = server.apiRequest.mock.calls.filter(([, options]) => options?.method === 'POST')
+  expect(sent.map(([, options]) => options!.data)).toMatchObject([{ items: [{ unit_price: 68 }] }])
 })

@@ -8,6 +8,7 @@ import type { PurchaseRequest } from '@/types'
 import { apiRequest } from '@/utils/api'
 import { path } from '@/utils/server/address'
 import { failureText } from '@/utils/server/failure'
+import { soon } from '@/utils/within'
 import { useChoices } from './choices'
 import {
   emptyForm,
@@ -57,6 +58,8 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
   const content = () => JSON.stringify(form.value)
   const isChanged = computed(() => content() !== begun.value)
   const { busy, run } = useBusy()
+  /** What is usual for the chosen parts is on its way. */
+  let filling: Promise<unknown> = Promise.resolve()
 
   const tried = newTried<TriedRequest>()
   /** The request as it was opened, and as it was sent from here. */
@@ -84,6 +87,22 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
     for (const list of lists()) void list.ensure()
     void choices.parts.loadBasics()
     void draft.open(request || 'new')
+  }
+
+  async function fillIn(line: FormLine, part: { value: string; label: string }): Promise<void> {
+    const isAnother = takePart(line, part)
+    const before = { ...line }
+    const usual = await apiRequest<PartDefaults | null>(
+      path`/api/v1/spare-parts/${part.value}/quick-create-defaults`,
+    ).catch(() => null)
+    const next = form.value
+    if (!usual || !next.items.includes(line)) return
+    takeDefaults(line, before, isAnother, usual)
+    const supplier = usual.default_supplier_id
+    if (!supplier || next.supplier_id || line.spare_part_id !== before.spare_part_id) return
+    next.supplier_id = supplier
+    next.supplier_label =
+      choices.suppliers.options.value.find(({ value }) => value === supplier)?.label ?? supplier
   }
 
   async function send(): Promise<void> {
@@ -145,26 +164,17 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
       next.equipment_label =
         choices.equipment.options.value.find(({ value }) => value === equipment)?.label ?? equipment
     },
-    async choosePart(line: FormLine, part: { value: string; label: string }) {
-      const isAnother = takePart(line, part)
-      const before = { ...line }
-      const usual = await apiRequest<PartDefaults | null>(
-        path`/api/v1/spare-parts/${part.value}/quick-create-defaults`,
-      ).catch(() => null)
-      const next = form.value
-      if (!usual || !next.items.includes(line)) return
-      takeDefaults(line, before, isAnother, usual)
-      const supplier = usual.default_supplier_id
-      if (!supplier || next.supplier_id || line.spare_part_id !== before.spare_part_id) return
-      next.supplier_id = supplier
-      next.supplier_label =
-        choices.suppliers.options.value.find(({ value }) => value === supplier)?.label ?? supplier
+    choosePart(line: FormLine, part: { value: string; label: string }) {
+      filling = Promise.all([filling, fillIn(line, part)])
     },
-    async save() {
-      const problem = formProblem(form.value)
-      if (problem) toast(problem)
-      else await run(() => draft.send(send, !id.value))
-    },
+    save: () =>
+      run(async () => {
+        // A part that was just chosen would be asked for without a price.
+        await soon(filling)
+        const problem = formProblem(form.value)
+        if (problem) toast(problem)
+        else await draft.send(send, !id.value)
+      }),
   }
 }
 export type Writing = ReturnType<typeof useWriting>
