@@ -60,11 +60,15 @@ export function useLists() {
       ['value', 'department_id', 'id'],
       ['label', 'name', 'department_name'],
     ),
-    manufacturers: useChoices(
-      'manufacturers',
-      getManufacturerOptions,
-      ['value', 'id', 'name'],
-      ['label', 'name', 'value'],
+    // The name itself is stored: in one language for everybody.
+    manufacturers: useOptions(
+      async () =>
+        buildOptions(
+          readList<Row>(await getManufacturerOptions()),
+          ['value', 'id', 'name'],
+          ['label', 'name', 'value'],
+        ),
+      { shared: 'manufacturers' },
     ),
   }
   return {
