@@ -3,7 +3,7 @@ import { defineComponent, h } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
 import { mountScreen } from '@/platform/test-screen'
-import { getCountLines, getOpenCounts, recordCount } from '@/utils/api'
+import { getCount, getCountLines, getOpenCounts, recordCount } from '@/utils/api'
 import { RequestError } from '@/utils/server/request-error'
 import { useCount, type Count } from './count'
 import type { CountLine } from './lines'
@@ -63,10 +63,19 @@ async function open(staysOpen = false): Promise<Count<Line>> {
 }
 const pending = (count: Count<Line>) => count.byTab.pending.length
 
-test('all lines are there, however many the server sends at a time', async () => {
+test.each([undefined, 0, null])('all lines are there when the server counts %s', async (total) => {
+  const send = server.getCountLines.getMockImplementation()!
+  server.getCountLines.mockImplementation(async (...asked) => ({ ...(await send(...asked)), total }) as never)
   const count = await open()
   expect(count.rows).toHaveLength(450)
   expect(server.getCountLines).toHaveBeenCalledTimes(4)
+})
+
+test('a count whose figures come without an answer stays as it was', async () => {
+  const count = await open()
+  vi.mocked(getCount).mockResolvedValue(null)
+  await count.refresh()
+  expect(count.task).toEqual({ inventory_id: 'T-1' })
 })
 
 test('a recorded line stays so when a reply comes that was asked for before', async () => {

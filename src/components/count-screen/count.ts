@@ -89,9 +89,9 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
   async function readTask(): Promise<void> {
     const id = taskId.value
     try {
-      const fresh = await getCount<CountTask>(kind.resource, id)
+      const fresh = await getCount<CountTask | null>(kind.resource, id)
       const known = tasks.value.value ?? []
-      if (id === taskId.value) tasks.set(known.map((one) => (one.inventory_id === id ? fresh : one)))
+      if (fresh && id === taskId.value) tasks.set(known.map((one) => (one.inventory_id === id ? fresh : one)))
     } catch (error) {
       log('warn', 'refresh detail', error)
     }

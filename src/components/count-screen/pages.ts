@@ -1,5 +1,6 @@
 interface PageReply<T> {
   items?: readonly T[]
+  /** 0 is one that nobody counted. */
   total?: number
 }
 
@@ -12,9 +13,9 @@ export async function readPages<T>(
   for (let page = 1; ; page += 1) {
     // Each page tells whether there is another one.
     // oxlint-disable-next-line no-await-in-loop
-    const { items = [], total = Infinity } = await ask(page)
+    const { items = [], total } = await ask(page)
     const before = rows.size
     for (const row of items) if (!rows.has(id(row))) rows.set(id(row), row)
-    if (rows.size === before || rows.size >= total) return [...rows.values()]
+    if (rows.size === before || rows.size >= (total || Infinity)) return [...rows.values()]
   }
 }

@@ -37,10 +37,9 @@ async function readWaiting(): Promise<Map<string, ApprovalRecord>> {
     const known = waiting.size
     // Each page tells whether there is another one.
     // oxlint-disable-next-line no-await-in-loop
-    const rows = readList<ApprovalRecord>(await getPendingApprovals({ page, page_size: 100 }), [
-      'items',
-      'list',
-    ])
+    const reply = await getPendingApprovals({ page, page_size: 100 })
+    if (!reply) throw new RequestError('')
+    const rows = readList<ApprovalRecord>(reply, ['items', 'list'])
     rows.forEach((row) => waiting.set(recordIdOf(row), row))
     // The server may send fewer than were asked for, but not fewer than the screen's own pages hold.
     if (rows.length < 20 || waiting.size === known) return waiting

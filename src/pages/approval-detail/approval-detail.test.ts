@@ -3,6 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { confirm, openQuestion } from '@/composables/asking/confirm'
 import * as store from '@/platform/store'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
+import { shownToast } from '@/platform/toast'
 import * as api from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
@@ -101,6 +102,19 @@ it('closes no question of the screen to which its user has gone on', async () =>
   await expect.poll(() => shown.wrapper.text()).toContain('审批通过')
   expect(openQuestion.value?.title).toBe('another one')
   void openQuestion.value?.answer(false)
+})
+
+it('tells why a decision is refused though the request went from the screen below the question', async () => {
+  await button('通过').trigger('click')
+  const gone = new RequestError('审批不存在', 404)
+  mocked.getApproval.mockRejectedValue(gone)
+  mocked.decideApproval.mockRejectedValue(gone)
+  shown.cover()
+  shown.uncover()
+  await flushPromises()
+  await openQuestion.value!.answer(true)
+  await flushPromises()
+  expect([shownToast.value?.text, openQuestion.value]).toEqual(['审批不存在', null])
 })
 
 it('puts no order back in progress that may be finished by now', async () => {

@@ -132,7 +132,8 @@ export function useDecisions(page: Page, shown: ShownRecord) {
     work: (approval: Approval) => Promise<unknown>,
     texts: { done: string; failed: string; draft?: 'approve' | 'reject' },
   ): Promise<boolean> {
-    const record = shown.record.value!
+    // It may have gone from below its question: the server tells why.
+    const record = shown.record.value ?? {}
     const approval = approvalOf(shown.id, record)
     const keeping = keepComment(texts.draft)
     try {

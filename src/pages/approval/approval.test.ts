@@ -148,6 +148,10 @@ it('learns from the list whether a batch without an answer has arrived', async (
   })
   await decide('批量通过', '')
   expect(shownToast.value?.text).toBe('批量审批失败')
+  mocked.getPendingApprovals.mockResolvedValueOnce(null as never)
+  await openQuestion.value!.answer(true)
+  await flushPromises()
+  expect(sent()).toHaveLength(1)
   // Dialog, comment and ticks are as they were. It has arrived late: it doesn't go out again.
   waiting = rows(1)
   await openQuestion.value!.answer(true)
