@@ -13,6 +13,7 @@ import { translate } from '@/utils/i18n'
 import { can } from '@/utils/permissions'
 import { path } from '@/utils/server/address'
 import { readRecord } from '@/utils/server/replies'
+import { RequestError } from '@/utils/server/request-error'
 import { log, readReport, type ShownReport } from './shown-report'
 
 const t = (key: string) => translate(`aggregateReportMobile.${key}`)
@@ -57,13 +58,13 @@ export function useReportActions(page: Page, shown: ShownReport) {
       async () => {
         const fresh = await recalculated(
           'recalculate',
-          async () =>
-            readRecord<AggregateReport>(
-              await apiRequest(path`/api/v1/aggregate-reports/${id}/recalculate`, {
-                method: 'POST',
-                data: {},
-              }),
-            ),
+          async () => {
+            const address = path`/api/v1/aggregate-reports/${id}/recalculate`
+            const reply = await apiRequest(address, { method: 'POST', data: {} })
+            // An empty reply is no answer.
+            if (!reply) throw new RequestError('')
+            return readRecord<AggregateReport>(reply)
+          },
           // What agrees with its orders has been counted.
           async () => {
             const now = await readReport(id)

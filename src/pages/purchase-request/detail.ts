@@ -4,11 +4,18 @@ import { readReceipts } from '@/components/purchase-request/purchase'
 import type { ApprovalStep, PurchaseRequest } from '@/types'
 import { getApprovalHistory, getPurchaseRequest, getPurchaseRequestReceipts } from '@/utils/api'
 import { readList, readRecord } from '@/utils/server/replies'
+import { RequestError } from '@/utils/server/request-error'
 
 export function useRequest(id: () => string) {
-  const request = useLoad(async () => readRecord<PurchaseRequest | null>(await getPurchaseRequest(id())), {
-    about: id,
-  })
+  const request = useLoad(
+    async () => {
+      const reply = await getPurchaseRequest(id())
+      // An empty reply is no answer.
+      if (!reply) throw new RequestError('')
+      return readRecord<PurchaseRequest>(reply)
+    },
+    { about: id },
+  )
   const receipts = useLoad(async () => readReceipts(await getPurchaseRequestReceipts(id())), { about: id })
   const steps = useLoad(
     async () =>
