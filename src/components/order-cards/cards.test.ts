@@ -1,5 +1,7 @@
+import { mount } from '@vue/test-utils'
 import { beforeAll, expect, it } from 'vitest'
 import { setLocale } from '@/utils/i18n'
+import CardFacts from './CardFacts.vue'
 import { countTags, groupCard, orderCard } from './cards'
 
 beforeAll(() => setLocale('zh-CN'))
@@ -24,4 +26,11 @@ it('counts what a group holds; orders that wait to be submitted only when there 
   expect(countTags({ completed: 3 }, { completed: 'status.completed' })).toEqual([
     { text: '已完成 3', tone: 'success' },
   ])
+})
+
+it('leaves no fact behind that stood there twice', async () => {
+  const facts = (...texts: string[]) => texts.map((text) => ({ text }))
+  const shown = mount(CardFacts, { props: { facts: facts('Port', 'Port', 'Hoist') } })
+  await shown.setProps({ facts: facts('Hoist', 'Port') })
+  expect(shown.findAll('li').map((one) => one.text())).toEqual(['Hoist', 'Port'])
 })
