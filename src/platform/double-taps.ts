@@ -1,6 +1,9 @@
 /** Gloves often tap twice. The second tap must not hit what the first one has just brought under the finger. */
 const within = 350
 const reach = 16
+/** Switched by both taps it would be as before, and "next" would pass one over: these hear only the first. */
+const forOneTap =
+  '[role=checkbox], [role=switch], [role=radio], [aria-expanded], [aria-pressed], [data-one-tap]'
 
 const controlOf = (target: EventTarget | null) =>
   target instanceof Element ? (target.closest('button, a, input, label, [role]') ?? target) : null
@@ -17,7 +20,7 @@ export function dropSecondTaps(): void {
       // A click on a label reaches its field at once: that is no second tap.
       const isSecond =
         last && at - last.at > 30 && at - last.at < within && Math.hypot(x - last.x, y - last.y) < reach
-      if (isSecond && control !== last?.control) {
+      if (isSecond && (control !== last?.control || control?.closest(forOneTap))) {
         event.preventDefault()
         event.stopPropagation()
       } else {
