@@ -1,5 +1,5 @@
 /** Which notices the user wants, and when. The server keeps them and gets them back whole. */
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useLatest } from '@/composables/reading/latest'
 import { useSureWrite } from '@/composables/writing/sure-write'
@@ -65,6 +65,8 @@ const written = ({ channels, categories, quiet_hours_start, quiet_hours_end }: N
 export function usePreferences() {
   const notifPrefs = ref(normalizeNotificationPrefs({}))
   const isOpen = ref(false)
+  /** As the server holds them. */
+  const held = ref('')
   const loads = useBusy()
   const saves = useBusy()
   const latest = useLatest()
@@ -75,6 +77,7 @@ export function usePreferences() {
   return {
     notifPrefs,
     isOpen,
+    isChanged: computed(() => written(notifPrefs.value) !== held.value),
     loading: loads.busy,
     saving: saves.busy,
 
@@ -86,6 +89,7 @@ export function usePreferences() {
           const reply = await readPreferences()
           if (!isCurrent()) return
           notifPrefs.value = normalizeNotificationPrefs(reply)
+          held.value = written(notifPrefs.value)
           isOpen.value = true
         } catch (error) {
           log('加载通知设置失败:', error)
