@@ -57,6 +57,7 @@ test('an own shift is moved over the end of the month, but not into another one'
   await sheet.getByRole('button', { name: '确认' }).tap()
   await untilTold(page, '与其他班次时间冲突')
   await sheet.getByRole('button', { name: '取消' }).tap()
+  await page.getByRole('button', { name: '放弃' }).tap()
 
   await day(page, inMonth(2, 0)).tap()
   await page.getByRole('button', { name: '调整时间' }).tap()

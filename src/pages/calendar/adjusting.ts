@@ -40,6 +40,12 @@ export function adjustedTimes(shift: ShiftSchedule, times: { start: string; end:
 export const tellLocked = () =>
   confirm({ title: t('adjustTitle'), message: t('publishedLocked'), cancel: false })
 
+/** As the form has them first. */
+function timesOf(shift: ShiftSchedule) {
+  const start = roundedTime(clockOf(shift.start_datetime))
+  return { start, end: roundedTime(clockOf(shift.end_datetime), start) }
+}
+
 export interface Adjustment {
   shift: ShiftSchedule
   start: string
@@ -84,18 +90,24 @@ export function useAdjusting(shifts: Shifts) {
     await shifts.renew()
   }
 
+  const isSending = () => sending.isBusy(open.value?.shift.schedule_id ?? '')
+
   return {
     open,
-    isSending: () => sending.isBusy(open.value?.shift.schedule_id ?? ''),
+    isSending,
+    isUnsaved(): boolean {
+      if (!open.value || isSending()) return false
+      const { shift, start, end } = open.value
+      const before = timesOf(shift)
+      return start !== before.start || end !== before.end
+    },
     start(shift: ShiftSchedule): void {
       if (!requirePermission('shift_schedule:self_adjust_time', 'shiftSchedule.mobile.noAdjustPerm')) return
       if (isLocked(shift)) {
         void tellLocked()
         return
       }
-      const start = roundedTime(clockOf(shift.start_datetime))
-      const end = roundedTime(clockOf(shift.end_datetime), start)
-      open.value = shallowReactive({ shift, start, end })
+      open.value = shallowReactive({ shift, ...timesOf(shift) })
     },
     close(): void {
       open.value = null
