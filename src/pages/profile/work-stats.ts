@@ -1,6 +1,7 @@
 /** How many orders the user has, waits for and has done. */
 import { shallowRef } from 'vue'
 import { useLatest } from '@/composables/reading/latest'
+import { useBus } from '@/composables/screen/timers'
 import * as store from '@/platform/store'
 import type { Stored, WorkOrder } from '@/types'
 import {
@@ -9,12 +10,12 @@ import {
   getWorkOrders,
   type WorkbenchOverview,
 } from '@/utils/api'
-import { getStoredUserId } from '@/utils/session/current-user'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { readList } from '@/utils/server/replies'
+import { currentOwner } from '@/utils/session/owner'
 
-export type UserWorkStats = Omit<Stored['user_work_stats'], 'user_id'>
+export type UserWorkStats = Omit<Stored['user_work_stats'], 'user_id' | 'tenant_id'>
 
 const none: UserWorkStats = { total: 0, pending: 0, completed: 0 }
 const counted = 60
@@ -51,21 +52,26 @@ async function recall(): Promise<UserWorkStats | undefined> {
   const orders = await OfflineStorage.getCachedWorkOrders()
   if (orders.length) return buildUserStats(orders.slice(0, counted))
   const kept = store.get('user_work_stats')
-  // On a shared phone they may be somebody else's.
-  return kept?.user_id && kept.user_id !== getStoredUserId() ? undefined : kept
+  const { userId, tenantId } = currentOwner()
+  // On a shared phone they may be somebody else's, or those of another company.
+  const isOther = (kept?.user_id ?? userId) !== userId || (kept?.tenant_id ?? tenantId) !== tenantId
+  return isOther ? undefined : kept
 }
 
 export function useWorkStats() {
   /** Undefined as long as nobody could tell. */
   const userStats = shallowRef<UserWorkStats>()
   const latest = useLatest()
+  // Those of another company would stand as this one's where nobody can be asked.
+  useBus('tenant-changed', () => (userStats.value = undefined))
   async function loadUserStats(): Promise<void> {
     const isCurrent = latest.start()
     try {
       const fresh = await askServer()
       if (!isCurrent()) return
       userStats.value = fresh
-      store.set('user_work_stats', { ...fresh, user_id: getStoredUserId() ?? undefined })
+      const { userId, tenantId } = currentOwner()
+      store.set('user_work_stats', { ...fresh, user_id: userId || undefined, tenant_id: tenantId })
     } catch (error) {
       writeLog('warn', 'pages/profile/profile', '[Profile] 加载用户统计失败，尝试使用缓存:', error)
       const known = await recall()

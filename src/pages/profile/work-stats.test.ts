@@ -1,0 +1,21 @@
+import { expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import * as bus from '@/platform/bus'
+import * as store from '@/platform/store'
+import { useWorkStats } from './work-stats'
+
+const request = vi.hoisted(() => vi.fn())
+vi.mock('@/platform/http', () => ({ request }))
+
+it('never shows the figures of one company as those of another', async () => {
+  store.setAll({ kalvio_user: '{"user_id":"U-1"}', kalvio_tenant_id: 'T-1' })
+  request.mockResolvedValueOnce({ status: 200, body: { stats: { total_assigned: 7 } } })
+  const { userStats, loadUserStats } = effectScope().run(useWorkStats)!
+  await loadUserStats()
+  expect(userStats.value?.total).toBe(7)
+  request.mockRejectedValue(new Error('offline'))
+  store.set('kalvio_tenant_id', 'T-2')
+  bus.emit('tenant-changed', { tenantId: 'T-2' })
+  await loadUserStats()
+  expect(userStats.value).toBeUndefined()
+})
