@@ -14,9 +14,11 @@ export function useConfirmed<T extends object>(idOf: (row: T) => string) {
           return own && own.at > asked ? { ...row, ...own.change } : row
         })
     },
-    change(list: PagedList<T>, id: string, change: Partial<T>): void {
-      changes.set(id, { change, at: ++moment })
-      list.update((rows) => rows.map((row) => (idOf(row) === id ? { ...row, ...change } : row)))
+    change(list: PagedList<T>, wanted: string | readonly string[], change: Partial<T>): void {
+      const ids = new Set([wanted].flat())
+      moment += 1
+      for (const id of ids) changes.set(id, { change, at: moment })
+      list.update((rows) => rows.map((row) => (ids.has(idOf(row)) ? { ...row, ...change } : row)))
     },
     clear: () => changes.clear(),
   }

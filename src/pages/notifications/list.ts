@@ -1,5 +1,6 @@
 /** The user's notifications, and which of them were read. */
 import { computed, ref } from 'vue'
+import { useConfirmed } from '@/composables/reading/confirmed'
 import { useBus } from '@/composables/screen/timers'
 import { pageOf, type PagedList, usePagedList } from '@/composables/reading/paged-list'
 import { withNotificationKeys } from '@/notices/notification-text'
@@ -27,16 +28,19 @@ const pageSize = 20
 
 export function useNotifications() {
   const tab = ref<Tab>('all')
+  const idOf = ({ id }: Notification) => String(id)
+  const confirmed = useConfirmed(idOf)
 
   const list: PagedList<Notification> = usePagedList<Notification>({
-    id: (notification) => notification.id,
+    id: idOf,
     about: () => tab.value,
     kept: () => `notifications ${tab.value}`,
     grows: true,
     async load(page) {
       const category = tab.value
+      const upToDate = confirmed.asking()
       const reply = await getNotifications({ page, page_size: pageSize, category, excludeCategory: '' })
-      const rows = (reply?.items ?? []).map(withNotificationKeys)
+      const rows = upToDate((reply?.items ?? []).map(withNotificationKeys))
       return pageOf(rows, page, pageSize, readTotal(reply, ['total'], 'filled'))
     },
     failed(error, first) {
@@ -46,8 +50,8 @@ export function useNotifications() {
     },
   })
 
-  const markRead = (isConcerned: (one: Notification) => boolean) =>
-    list.update((rows) => rows.map((one) => (isConcerned(one) ? { ...one, is_read: true } : one)))
+  const markRead = (read: readonly Notification[]) =>
+    confirmed.change(list, read.map(idOf), { is_read: true })
 
   // Page 1 joins the rows that are shown: whoever reads on stays there.
   useBus('ws-notification-received', () => void list.renew())
@@ -71,7 +75,7 @@ export function useNotifications() {
         writeLog('warn', 'pages/notifications', '[Notif] not marked as read:', error)
         return
       }
-      markRead((one) => one.id === notification.id)
+      markRead([notification])
       void loadNotifUnreadCount()
     },
     async readAll(): Promise<void> {
@@ -88,8 +92,8 @@ export function useNotifications() {
       }
       // Another tenant or tab may be shown by now.
       if (!isAtWork(owner)) return
-      if (category === 'all' || category === tab.value) markRead(() => true)
-      else markRead((one) => one.category === category)
+      const isAll = category === 'all' || category === tab.value
+      markRead(list.rows.value.filter((one) => isAll || one.category === category))
       void loadNotifUnreadCount()
       toast(t('notification.markedAllRead'))
     },

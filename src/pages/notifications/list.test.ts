@@ -1,0 +1,35 @@
+import { expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { getNotifications } from '@/utils/api'
+import { useNotifications } from './list'
+
+vi.mock('@/utils/api', async (original) => ({
+  ...(await original<object>()),
+  apiRequest: vi.fn(),
+  getNotifications: vi.fn(),
+  markNotificationRead: vi.fn(),
+}))
+
+it('keeps what was read as read, whatever an older reply says', async () => {
+  const reply = { items: ['N-1', 'N-2'].map((id) => ({ id, is_read: false })), total: 2 }
+  vi.mocked(getNotifications).mockResolvedValueOnce(reply as never)
+  const { list, read, readAll } = effectScope().run(useNotifications)!
+  await list.load()
+  const unread = () => list.rows.value.filter(({ is_read }) => !is_read).map(({ id }) => id)
+
+  for (const [act, left] of [
+    [() => read(list.rows.value[0]!), ['N-2']],
+    [readAll, []],
+  ] as const) {
+    let answer = (_: unknown) => {}
+    vi.mocked(getNotifications).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)) as never)
+    const renewing = list.renew()
+    await act()
+    answer(reply)
+    await renewing
+    expect(unread()).toEqual(left)
+  }
+  vi.mocked(getNotifications).mockResolvedValueOnce(reply as never)
+  await list.renew()
+  expect(unread()).toEqual(['N-1', 'N-2'])
+})
