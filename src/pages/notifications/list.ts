@@ -1,6 +1,7 @@
 /** The user's notifications, and which of them were read. */
 import { computed, ref } from 'vue'
 import { useConfirmed } from '@/composables/reading/confirmed'
+import { useBusy } from '@/composables/screen/busy'
 import { useBus } from '@/composables/screen/timers'
 import { pageOf, type PagedList, usePagedList } from '@/composables/reading/paged-list'
 import { withNotificationKeys } from '@/notices/notification-text'
@@ -56,6 +57,27 @@ export function useNotifications() {
   // Page 1 joins the rows that are shown: whoever reads on stays there.
   useBus('ws-notification-received', () => void list.renew())
 
+  const all = useBusy()
+  async function readAll(): Promise<void> {
+    const category = tab.value
+    const owner = currentOwner()
+    try {
+      await apiRequest(
+        `/api/v1/notifications/read-all${query({ category: category === 'all' ? undefined : category })}`,
+        { method: 'PUT' },
+      )
+    } catch (error) {
+      toast(failureText(error, { server: true, fallback: t('notification.loadFailed') })!)
+      return
+    }
+    // Another tenant or tab may be shown by now.
+    if (!isAtWork(owner)) return
+    const isAll = category === 'all' || category === tab.value
+    markRead(list.rows.value.filter((one) => isAll || one.category === category))
+    void loadNotifUnreadCount()
+    toast(t('notification.markedAllRead'))
+  }
+
   return {
     tab,
     list,
@@ -78,24 +100,7 @@ export function useNotifications() {
       markRead([notification])
       void loadNotifUnreadCount()
     },
-    async readAll(): Promise<void> {
-      const category = tab.value
-      const owner = currentOwner()
-      try {
-        await apiRequest(
-          `/api/v1/notifications/read-all${query({ category: category === 'all' ? undefined : category })}`,
-          { method: 'PUT' },
-        )
-      } catch (error) {
-        toast(failureText(error, { server: true, fallback: t('notification.loadFailed') })!)
-        return
-      }
-      // Another tenant or tab may be shown by now.
-      if (!isAtWork(owner)) return
-      const isAll = category === 'all' || category === tab.value
-      markRead(list.rows.value.filter((one) => isAll || one.category === category))
-      void loadNotifUnreadCount()
-      toast(t('notification.markedAllRead'))
-    },
+    readingAll: all.busy,
+    readAll: () => all.run(readAll),
   }
 }
