@@ -4,6 +4,7 @@ import { useLatest } from '@/composables/reading/latest'
 import { scanCode } from '@/composables/asking/scan'
 import type { Page } from '@/platform/pages'
 import { toast } from '@/platform/toast'
+import { decodeScanned } from '@/records/equipment-label'
 import { getEquipment } from '@/utils/api'
 import { failureText, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
@@ -45,7 +46,7 @@ export function useCodeCheck(form: EquipmentForm, page: Pick<Page, 'isTop'>) {
     async scan(): Promise<void> {
       const code = await scanCode({ empty: '', failed: t('equipmentForm.scanFailed') })
       if (!code) return
-      write(code)
+      write(decodeScanned(code))
       await check()
     },
   }
