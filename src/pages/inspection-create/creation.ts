@@ -162,6 +162,8 @@ export function useCreation(page: Page<'inspection-create'>) {
     loadFamily,
     loadAssignees,
     assigneesFailed: offered.failed,
+    /** Something was typed that nobody has sent. */
+    isStarted: () => !busy.value && (isTitleOwn.value || form.description.trim() !== ''),
     /** Somebody is about to choose from a list that could not be read. */
     completeDepartments: () => departments.failed.value && void departments.load(),
     completeAssignees: () => offered.failed.value && void readAssignees(),
