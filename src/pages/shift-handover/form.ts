@@ -53,11 +53,20 @@ export function withChanges(
 
 /** Each of two people may have added items, and taken some away. */
 function withItems(now: PendingItem[], form: HandoverForm, begun: HandoverForm): PendingItem[] {
-  const lacks = (items: PendingItem[]) => (wanted: PendingItem) =>
-    !items.some(({ item }) => item === wanted.item)
-  const isRemoved = (one: PendingItem) => !lacks(begun.pending_items)(one) && lacks(form.pending_items)(one)
-  const added = form.pending_items.filter(lacks(begun.pending_items))
-  return [...now.filter((one) => !isRemoved(one)), ...added.filter(lacks(now))]
+  const isNewTo = (items: PendingItem[]) => (one: PendingItem) => !items.some(({ item }) => item === one.item)
+  const removed = without(begun.pending_items, form.pending_items)
+  const added = form.pending_items.filter(isNewTo(begun.pending_items))
+  return [...without(now, removed), ...added.filter(isNewTo(now))]
+}
+
+/** Of two equal ones only one may be gone. */
+function without(items: readonly PendingItem[], others: readonly PendingItem[]): PendingItem[] {
+  const left = [...others]
+  return items.filter(({ item, assignee }) => {
+    const at = left.findIndex((one) => one.item === item && one.assignee === assignee)
+    if (at >= 0) left.splice(at, 1)
+    return at < 0
+  })
 }
 
 /** False when there is nothing to add, or it is there already: then the field keeps its text. */

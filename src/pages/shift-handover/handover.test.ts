@@ -48,6 +48,17 @@ it('puts only what was changed into a record that a colleague has changed since'
   })
 })
 
+it('takes away one of two equal items', () => {
+  const items = ['Li', 'Wang', 'Li'].map((assignee) => ({ item: 'Lamp', assignee, status: 'pending' }))
+  const begun = formOf({ ...record, pending_items: items })
+  for (const pending_items of [items.slice(1), items.slice(0, 2), [items[0]!, items[2]!]]) {
+    const left = withChanges(begun, { form: { ...begun, pending_items }, begun }).pending_items
+    expect(left.map(({ assignee }) => assignee).toSorted()).toEqual(
+      pending_items.map(({ assignee }) => assignee).toSorted(),
+    )
+  }
+})
+
 it('adds nothing by the key that only confirms a word', async () => {
   const form = { ...formOf(), item: 'ブレーキを' }
   const field = mount(PendingItems, { props: { modelValue: form } }).get('input')
