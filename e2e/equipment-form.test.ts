@@ -40,8 +40,13 @@ test('a new crane is added once, although the reply got lost, with its code, pho
   await expect(form.getByRole('alert')).toBeInViewport({ ratio: 1 })
   await page.setViewportSize({ width, height })
   await form.getByLabel('轨道长度 (m)').fill('80')
+  await server.fail('/equipment-image')
   await form.getByRole('button', { name: '添加' }).tap()
   await choosePhoto(page)
+  // No save leaves a photo behind.
+  await form.getByRole('button', { name: /^添加: / }).waitFor()
+  await expect(save).toBeDisabled()
+  await form.getByRole('button', { name: /^添加: / }).tap()
   await expect(form.getByRole('button', { name: '添加 1' })).toBeVisible()
 
   // A stray step back doesn't throw it away.

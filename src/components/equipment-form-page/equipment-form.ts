@@ -143,7 +143,8 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
     if (missing.length) return naming(t('equipmentForm.extraRequired'), missing)
     const wrong = fields.value.filter((field) => isWrongNumber(field, held(field)))
     if (wrong.length) return naming(t('equipmentForm.numberInvalid'), wrong)
-    return pictures.sending.value ? t('equipmentForm.uploading') : ''
+    if (pictures.sending.value) return t('equipmentForm.uploading')
+    return pictures.isMissing.value ? t('equipmentForm.uploadFailed') : ''
   })
 
   // --- Saving
@@ -287,7 +288,10 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
     load,
     problem,
     busy,
-    isUnsaved,
+    /** With the photos that haven't arrived, which no draft keeps. */
+    isUnsaved: computed(
+      () => isUnsaved.value || (!isSaved.value && (pictures.sending.value || pictures.isMissing.value)),
+    ),
     discard: () => void draft.drop(),
     /** The button stays busy until the screen has left: nobody creates it twice. */
     submit: () =>

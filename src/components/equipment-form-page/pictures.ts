@@ -1,5 +1,5 @@
 /** Photos of equipment go to the server as soon as they are taken, one after another over the whole form. */
-import { computed, ref } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { toast } from '@/platform/toast'
 import type { LocalFile } from '@/types'
 import { resolveFileUrl } from '@/utils/api'
@@ -17,10 +17,14 @@ async function send(file: LocalFile): Promise<string> {
 
 export function usePictures() {
   const waiting = ref(0)
+  /** How many of a field were sent in vain: a save would leave them behind. */
+  const unsent = reactive(new Map<string, number>())
   let last: Promise<unknown> = Promise.resolve()
   return {
     /** Some aren't there yet: a form that is saved now would lack them. */
     sending: computed(() => waiting.value > 0),
+    unsent,
+    isMissing: computed(() => [...unsent.values()].some(Boolean)),
     async upload(file: LocalFile): Promise<string> {
       waiting.value += 1
       const own = last.then(() => send(file))
