@@ -98,7 +98,8 @@ it('fills in the only model of a type, unless the row has another type by then',
   expect(row).toMatchObject({ edit_type: 'B', edit_model: '' })
 
   api.getEquipmentModelOptions.mockResolvedValueOnce(models('B-1'))
-  await state.fillModel(row)
+  state.selectRowType(row, 'B')
+  await flushPromises()
   expect(row.edit_model).toBe('B-1')
   close()
 })

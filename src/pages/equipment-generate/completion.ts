@@ -224,7 +224,6 @@ export function useCompletion(page: Page<'equipment-generate'>) {
       row.edit_model = ''
       void fillModel(row)
     },
-    fillModel,
     moveRow(index: number, by: 1 | -1) {
       const moved = rows.value.splice(index, 1)
       rows.value.splice(index + by, 0, ...moved)

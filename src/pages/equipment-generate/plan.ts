@@ -45,8 +45,7 @@ function countsOf(leaves: readonly StructureTemplateLeaf[]): Map<string, number>
 }
 
 /** The number at the end of a code: 3 of "EQ1-MOTOR-03", 0 when there is none. */
-export const sequenceOf = (code: string): number =>
-  Number.parseInt(code.slice(code.lastIndexOf('-') + 1)) || 0
+const sequenceOf = (code: string): number => Number.parseInt(code.slice(code.lastIndexOf('-') + 1)) || 0
 
 const highest = (codes: readonly string[]) => Math.max(0, ...codes.map(sequenceOf))
 

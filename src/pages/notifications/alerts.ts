@@ -13,7 +13,7 @@ import { firstText, readList } from '@/utils/server/replies'
 export type AlertFields = Record<string, string | number | null | undefined>
 
 /** Whose certificates the address names; '' when it can't be read. */
-export function certificateOwner(address: string): string {
+function certificateOwner(address: string): string {
   const found = /\/users\/([^/]+)\/certifications/i.exec(address)?.[1] ?? ''
   try {
     return decodeURIComponent(found)
@@ -23,7 +23,7 @@ export function certificateOwner(address: string): string {
 }
 
 /** The certificate that is meant, or the only one there is. */
-export const meantCertificate = (all: readonly AlertFields[], id: string): AlertFields | null =>
+const meantCertificate = (all: readonly AlertFields[], id: string): AlertFields | null =>
   all.find((one) => String(one.certification_id ?? '').trim() === id) ?? (all.length === 1 ? all[0]! : null)
 
 export function useAlertDrawers() {

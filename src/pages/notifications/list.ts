@@ -16,7 +16,7 @@ import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { currentOwner, isAtWork } from '@/utils/session/owner'
 
-export const tabKeys = {
+const tabKeys = {
   all: 'notification.tabs.all',
   approval: 'notification.tabs.approval',
   work_order: 'notification.tabs.workOrder',

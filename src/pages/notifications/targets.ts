@@ -31,7 +31,6 @@ export function useTargets({ host, alerts, mainTab }: Targets) {
     purchase: (id) => pages.push('purchase-request', id ? { id } : {}),
     stock: () => pages.push('inventory-alerts'),
     training: () => pages.push('my-training', {}),
-    other: () => {},
   }
 
   async function open(notice: Notice): Promise<void> {
