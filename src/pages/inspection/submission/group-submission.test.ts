@@ -8,6 +8,7 @@ import { ensureTexts } from '@/utils/i18n'
 import type { InspectionCore } from '../screen'
 import { newChild } from '../group/child'
 import { createInspection, type Inspection } from '../order'
+import { changeDraft, loadDraft } from '../saving/draft-store'
 import { useGroupSubmission } from './group-submission'
 
 const api = vi.hoisted(() => ({ completeGroupChecklist: vi.fn(), getWorkOrder: vi.fn() }))
@@ -66,4 +67,13 @@ it('tells which orders have arrived when the reply gets lost', async () => {
     async (id: string) => ({ status: id === '1' ? 'completed' : 'in-progress' }) as WorkOrder,
   )
   expect(await submit()).toEqual({ told: '✓ 机1\n✗ 机2\n网络断开', finished: ['1'] })
+})
+
+it('keeps what never got into an order that a colleague has completed', async () => {
+  const lost = { workOrder: null, checklist: [{ item_id: 1, result_value: '坏' }], savedAt: '1' }
+  for (const id of ['2', '3']) await changeDraft(id, owner, () => lost)
+  const results = ['1', '2', '3'].map((id) => ({ work_order_id: id, success: true }))
+  api.completeGroupChecklist.mockResolvedValue({ success: true, results })
+  await submit()
+  expect([await loadDraft('2', owner), (await loadDraft('3', owner))?.draft]).toEqual([null, lost])
 })

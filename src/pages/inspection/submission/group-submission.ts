@@ -94,8 +94,9 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
         // One after the other: the first that doesn't arrive ends it.
         // oxlint-disable-next-line no-await-in-loop
         const sent = await settle(id)
+        // Somebody may have got there, or have completed it.
         // oxlint-disable-next-line no-await-in-loop
-        if (na) await group.readAgain(id)
+        if (na) await group.loadAgain(id)
         if (sent !== 'waiting') continue
         // oxlint-disable-next-line no-await-in-loop
         const refused = await refusedPhotosOf(id)
@@ -161,7 +162,9 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
       results = before.map((id) => ({ ...accepted(id), success: done.includes(id), error: problem }))
     }
     const taken = results.filter((one) => one.success)
-    await Promise.all(taken.map((one) => accept(String(one.work_order_id))))
+    // What never got into an order that was completed before stays on the phone.
+    const ids = taken.map((one) => String(one.work_order_id)).filter((id) => before.includes(id))
+    await Promise.all(ids.map(accept))
     if (taken.length) touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
     const isWhole = reply ? reply.success === true : taken.length === results.length
     if (!isWhole) return results

@@ -129,7 +129,7 @@ describe('a submission', () => {
     api.getWorkOrder.mockResolvedValue({ status: 'completed' })
     api.getWorkOrderChecklist.mockResolvedValue([{ item_id: 1, type: 'text', value: '坏' }])
     const { told, draft } = await submit()
-    expect(told).toMatch('同事已提交')
+    expect(told).toMatch('未能送达')
     expect(inspection.state).toMatchObject({
       order: { status: 'completed' },
       items: [{ result_value: '坏' }],
