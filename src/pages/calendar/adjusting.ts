@@ -2,8 +2,10 @@
 import { shallowReactive, shallowRef } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
 import { useBusyRows } from '@/composables/screen/busy'
+import { merging } from '@/composables/writing/changes'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
+import { labelled } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { requirePermission } from '@/utils/permissions'
@@ -11,7 +13,18 @@ import { path } from '@/utils/server/address'
 import { failureText } from '@/utils/server/failure'
 import { asText } from '@/utils/text/as-text'
 import { parseYmd, ymd } from '@/utils/text/format'
-import { clockOf, isLocked, readMonth, shiftDate, t, type Shifts, type ShiftSchedule } from './shifts'
+import { soon } from '@/utils/within'
+import {
+  clockOf,
+  isLocked,
+  readMonth,
+  shiftDate,
+  shiftName,
+  shiftTimes,
+  t,
+  type Shifts,
+  type ShiftSchedule,
+} from './shifts'
 
 const two = (number: number) => String(number).padStart(2, '0')
 export const hours = Array.from({ length: 24 }, (_, hour) => two(hour))
@@ -40,16 +53,21 @@ export function adjustedTimes(shift: ShiftSchedule, times: { start: string; end:
 export const tellLocked = () =>
   confirm({ title: t('adjustTitle'), message: t('publishedLocked'), cancel: false })
 
-/** As the form has them first. */
-function timesOf(shift: ShiftSchedule) {
-  const start = roundedTime(clockOf(shift.start_datetime))
-  return { start, end: roundedTime(clockOf(shift.end_datetime), start) }
-}
-
-export interface Adjustment {
-  shift: ShiftSchedule
+interface Times {
   start: string
   end: string
+}
+
+export interface Adjustment extends Times {
+  shift: ShiftSchedule
+  /** As it was opened, and as it was sent from here. */
+  known: Times[]
+}
+
+/** As the form has them first. */
+function timesOf(shift: ShiftSchedule): Times {
+  const start = roundedTime(clockOf(shift.start_datetime))
+  return { start, end: roundedTime(clockOf(shift.end_datetime), start) }
 }
 
 export function useAdjusting(shifts: Shifts) {
@@ -58,7 +76,30 @@ export function useAdjusting(shifts: Shifts) {
   const write = useSureWrite<true>()
   const say = (text: string) => toast(text, { duration: 2500 })
 
+  const readShift = async ({ shift }: Adjustment, id: string) =>
+    (await readMonth(shiftDate(shift).slice(0, 7))).find((one) => one.schedule_id === id)
+
+  /** Asks before what somebody else has made of the shift since it was opened is replaced. */
+  async function mayReplace(own: Adjustment, id: string): Promise<boolean> {
+    const { shift, start, end, known } = own
+    const now = await soon(readShift(own, id))
+    const { fields, mayReplace: ask } = merging()
+    // Half of each would be a shift that nobody has meant.
+    const whole = (times: Times) => ({ times: `${times.start} ${times.end}` })
+    if (now) {
+      const name = labelled(shiftName(shift), shiftTimes(now))
+      // Whoever confirms times as they were means them too.
+      fields(whole(timesOf(now)), whole({ start, end }), [{ times: '' }, ...known.map(whole)], {
+        times: name,
+      })
+    }
+    if (!(await ask())) return false
+    own.known = [...known, { start, end }]
+    return true
+  }
+
   async function send(own: Adjustment, id: string, times: NonNullable<ReturnType<typeof adjustedTimes>>) {
+    if (!(await mayReplace(own, id))) return
     const isAdjusted = (now?: ShiftSchedule) =>
       [now?.start_datetime, now?.end_datetime].every(
         (time, at) => asText(time).replace(' ', 'T').slice(0, 16) === Object.values(times)[at]!.slice(0, 16),
@@ -70,10 +111,7 @@ export function useAdjusting(shifts: Shifts) {
           await MobileAuth.put(path`/api/v1/shift-schedules/${id}`, times)
           return true
         },
-        async () => {
-          const month = await readMonth(shiftDate(own.shift).slice(0, 7))
-          return isAdjusted(month.find((shift) => shift.schedule_id === id)) || undefined
-        },
+        async () => isAdjusted(await readShift(own, id)) || undefined,
       )
     } catch (error) {
       writeLog('error', 'pages/calendar', '[Calendar] shift not adjusted:', error)
@@ -107,7 +145,8 @@ export function useAdjusting(shifts: Shifts) {
         void tellLocked()
         return
       }
-      open.value = shallowReactive({ shift, ...timesOf(shift) })
+      const times = timesOf(shift)
+      open.value = shallowReactive({ shift, ...times, known: [times] })
     },
     close(): void {
       open.value = null
