@@ -25,3 +25,29 @@ test('a notification leads to its place, and back to the same row', async ({ pag
   await page.goBack()
   await expect(stock).toBeInViewport()
 })
+
+test('new notifications leave what is read in its place, in Safari too', async ({ page, server }) => {
+  // It is the one browser that doesn't see to that by itself.
+  await page.addInitScript(() => {
+    const { supports } = CSS
+    CSS.supports = (name: string, value?: string) =>
+      name !== 'overflow-anchor' && (value === undefined ? supports(name) : supports(name, value))
+    const style = Object.assign(document.createElement('style'), {
+      textContent: '* { overflow-anchor: none }',
+    })
+    addEventListener('DOMContentLoaded', () => document.head.append(style))
+  })
+  await signIn(page)
+  await page.getByRole('button', { name: '通知' }).first().tap()
+  const rows = page.locator('[data-screen=notifications] .notice')
+  const read = await rows.nth(8).elementHandle()
+  await read!.evaluate((row) => row.scrollIntoView({ block: 'center' }))
+  // What a tap has opened may still move it.
+  await page.waitForTimeout(1100)
+  const place = () => read!.evaluate((row) => Math.round(row.getBoundingClientRect().top))
+  const before = await place()
+  const count = await rows.count()
+  await server.notify('work_order_assigned', 'demo')
+  await expect.poll(() => rows.count()).toBeGreaterThan(count)
+  expect(Math.abs((await place()) - before)).toBeLessThanOrEqual(1)
+})
