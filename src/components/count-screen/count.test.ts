@@ -117,20 +117,25 @@ test('a write whose reply was lost is a success, and one that never arrived keep
 
 test("somebody else's finding for the same line isn't replaced without a question", async () => {
   const count = await open()
-  const [line] = count.rows
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
-  Object.assign(stored[0]!, { found: 5, result: 'matched' })
-  count.open(line!)
-  await flushPromises()
-  for (const isReplaced of [false, true]) {
-    const saved = count.save({ found: 7 }, { result: 'matched' })
-    // oxlint-disable-next-line no-await-in-loop
+  const openWhileTheyFind = async (found: number) => {
+    const [line] = count.rows
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
+    Object.assign(stored[0]!, { found, result: 'matched' })
+    count.open(line!)
     await flushPromises()
-    void openQuestion.value!.answer(isReplaced)
-    // oxlint-disable-next-line no-await-in-loop
-    await saved
-    expect(stored[0]!.found).toBe(isReplaced ? 7 : 5)
   }
+  const save = async (isReplaced: boolean) => {
+    const saved = count.save({ found: 7 }, { result: 'matched' })
+    await flushPromises()
+    await openQuestion.value!.answer(isReplaced)
+    await saved
+    return stored[0]!.found
+  }
+  await openWhileTheyFind(5)
+  expect([await save(false), await save(true)]).toEqual([5, 7])
+  // Whoever finds the same again means it, too.
+  await openWhileTheyFind(9)
+  expect(await save(true)).toBe(7)
   vi.restoreAllMocks()
 })
 

@@ -147,7 +147,8 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
     const both = fields(
       Object.fromEntries(theirs),
       own,
-      [line, ...sent] as object[],
+      // Each save says anew what lies there, also when nobody has touched it. An untouched remark says nothing.
+      [{ remark: line['remark' as keyof L] }, line, ...sent] as object[],
       Object.fromEntries(names),
     )
     if (!(await mayReplace())) return null
