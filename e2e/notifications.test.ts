@@ -43,7 +43,7 @@ test('new notifications leave what is read in its place, in Safari too', async (
   const read = await rows.nth(8).elementHandle()
   await read!.evaluate((row) => row.scrollIntoView({ block: 'center' }))
   // What a tap has opened may still move it.
-  await page.waitForTimeout(1100)
+  await page.waitForTimeout(500)
   const place = () => read!.evaluate((row) => Math.round(row.getBoundingClientRect().top))
   const before = await place()
   const count = await rows.count()

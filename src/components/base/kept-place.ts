@@ -1,5 +1,5 @@
 /** What a tap or a key has opened may move the content: it takes its place within this time. */
-const settling = 1000
+const settling = 400
 let touched = -settling
 
 function firstInSight(within: Element, edge: number): Element {
