@@ -157,8 +157,10 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
         const from = place
         if (from) {
           if (isNew && !(await maySend(from))) return undefined
-          const kept = await OfflineStorage.getDraft<Kept>(from.id, from.owner).catch(failed)
-          if (from.isStored && kept && isThis(kept.data)) Object.assign(tried, kept.data.tried)
+          // A phone that can't store anything needn't be asked, and would let its user wait.
+          const kept =
+            from.isStored && (await OfflineStorage.getDraft<Kept>(from.id, from.owner).catch(failed))
+          if (kept && isThis(kept.data)) Object.assign(tried, kept.data.tried)
         }
         // The session may end with the first thing that is asked.
         void keep()
