@@ -22,11 +22,14 @@ import {
   clearNaFromCurrentChecklist,
   isAnsweredSince,
 } from '../checklist/not-reached'
+import { changeMark, loadDraft } from '../saving/draft-store'
 import { createGroup } from './group'
 
 vi.mock('@/utils/api', async (original) => ({
   ...(await original<object>()),
   getGroupWorkOrders: vi.fn(),
+  getWorkOrder: vi.fn(),
+  getWorkOrderChecklist: vi.fn(),
   getChecklistDraft: async () => ({}),
 }))
 
@@ -105,6 +108,20 @@ it('a group opened without a network gets the orders that this phone had never s
   vi.mocked(api.getGroupWorkOrders).mockResolvedValue(orders)
   await group.complete()
   expect(group.children.map(({ id }) => id)).toEqual(['W-2', 'W-1'])
+})
+
+it('a group that was submitted while the app closed leaves no mark on the phone that could still be finished', async () => {
+  const owner = currentOwner()
+  const order = { work_order_id: 'W-9', status: 'completed' } as WorkOrder
+  vi.mocked(api.getWorkOrder).mockResolvedValue(order)
+  vi.mocked(api.getWorkOrderChecklist).mockResolvedValue([])
+  vi.mocked(api.getGroupWorkOrders).mockResolvedValue([order])
+  await changeMark('W-9', owner, '设备停在高处', { ...order, status: 'in-progress' })
+  const wanted = { workOrderId: '', isBatch: true, groupId: 'G-9', groupName: '', workOrderIds: [] }
+  const group = createGroup(wanted, owner, () => undefined)
+  await group.load()
+  await group.readDrafts('')
+  expect(await loadDraft('W-9', owner)).toBeNull()
 })
 
 describe('an order that nobody got to', () => {

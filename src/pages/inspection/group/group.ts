@@ -5,8 +5,9 @@ import { writeLog } from '@/utils/log'
 import { system } from '@/platform/system'
 import { isItemCompleted } from '../checklist/completeness'
 import { getChecklistSummaryStatus } from '../checklist/summary'
-import { changeMark } from '../saving/draft-store'
-import type { Inspection } from '../order'
+import { changeMark, loadDraft } from '../saving/draft-store'
+import { meetCompletion } from '../opened'
+import { isFinishedOrder, type Inspection } from '../order'
 import { log } from '../log'
 import type { Wanted } from '../query'
 import { batchCompletedCount, canSubmitGroup, newChild, type Child } from './child'
@@ -72,6 +73,14 @@ export function createGroup(
     void readAgain(id)
   }
 
+  /** The app may have been closed while the group was submitted: its drafts can't be finished any more. */
+  async function settleFinished({ id, record }: Child): Promise<void> {
+    if (!isFinishedOrder(record)) return
+    const stored = await loadDraft(id, owner)
+    if (!stored || isFinishedOrder(stored.draft.workOrder)) return
+    await meetCompletion(id, owner).catch((error: unknown) => log('draft not settled:', id, error))
+  }
+
   async function readAgain(id: string): Promise<void> {
     const child = childOf(id)
     if (!child || find(id)?.state.phase === 'ready') return
@@ -125,6 +134,8 @@ export function createGroup(
       const closed = children.filter((child) => child.id !== opened)
       for (const child of closed) {
         // One after the other: the order on the screen needs the network too.
+        // oxlint-disable-next-line no-await-in-loop
+        await settleFinished(child)
         // oxlint-disable-next-line no-await-in-loop
         const found = await readDraftState(child, owner)
         if (!find(child.id)) Object.assign(child, found)
