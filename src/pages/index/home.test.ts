@@ -40,9 +40,11 @@ describe('pending work', () => {
   test('else the open orders of the user from two pages at most', async () => {
     getWorkbenchOverview.mockRejectedValue(new Error('down'))
     const full = Array.from({ length: 30 }, (_, n) => order(`OLD-${n}`, { status: 'rated' }))
-    getWorkOrders.mockResolvedValueOnce([...full.slice(1), order('WO-1', { status: '進行中' })])
+    const first = order('WO-1', { status: '進行中' })
+    getWorkOrders.mockResolvedValueOnce([...full.slice(1), first])
+    // An order that came in between has pushed the last one onto the second page as well.
     getWorkOrders.mockResolvedValueOnce({
-      items: [order('WO-2'), order('WO-3', { assigned_to: 'U-2' }), ...full.slice(2)],
+      items: [first, order('WO-2'), order('WO-3', { assigned_to: 'U-2' }), ...full.slice(2)],
     })
     expect(await ids()).toEqual(['WO-1', 'WO-2'])
     expect(getWorkOrders).toHaveBeenCalledTimes(2)

@@ -36,7 +36,7 @@ async function fromList(): Promise<WorkOrder[]> {
   const rows = await page(1)
   if (rows.length >= pageSize) rows.push(...(await page(2)))
   const user = (getStoredUserId() ?? '').trim()
-  return rows.filter(
+  return [...new Map(rows.map((order) => [order.work_order_id, order])).values()].filter(
     (order) =>
       ['pending', 'in-progress'].includes(homeStatus.read(order.status)) &&
       (!user || String(order.assigned_to ?? '') === user),
