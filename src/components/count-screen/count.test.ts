@@ -136,6 +136,10 @@ test("somebody else's finding for the same line isn't replaced without a questio
   // Whoever finds the same again means it, too.
   await openWhileTheyFind(9)
   expect(await save(true)).toBe(7)
+  // The server's way to write what was found here is no other finding.
+  await openWhileTheyFind('7.00' as never)
+  await count.save({ found: 8 }, { result: 'matched' })
+  expect(stored[0]!.found).toBe(8)
   vi.restoreAllMocks()
 })
 

@@ -135,22 +135,22 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
   async function withOthers(line: L, own: Record<string, unknown>): Promise<Record<string, unknown> | null> {
     const now = list.rows.value.find((one) => one.id === line.id)
     if (!now) return own
-    const names = Object.keys(own).map((field) => {
-      const [name, stored] = [t(kind.found[field as keyof L & string] ?? ''), now[field as keyof L]]
-      return [field, typeof stored === 'number' ? labelled(name, String(stored)) : name]
+    const plain = (state: object) =>
+      Object.fromEntries(
+        Object.entries(own).map(([field, value]) => {
+          const held = state[field as never] as unknown
+          return [field, typeof value === 'number' && (held ?? null) !== null ? Number(held) : held]
+        }),
+      )
+    const theirs = plain(now)
+    const names = Object.entries(theirs).map(([field, found]) => {
+      const name = t(kind.found[field as keyof L & string] ?? '')
+      return [field, typeof found === 'number' ? labelled(name, String(found)) : name]
     })
-    const theirs = Object.entries(own).map(([field, value]) => {
-      const stored = now[field as keyof L]
-      return [field, isSame(stored, value) ? value : stored]
-    })
+    // Each save says anew what lies there, also when nobody has touched it. An untouched remark says nothing.
+    const begun = { remark: line['remark' as keyof L] }
     const { fields, mayReplace } = merging()
-    const both = fields(
-      Object.fromEntries(theirs),
-      own,
-      // Each save says anew what lies there, also when nobody has touched it. An untouched remark says nothing.
-      [{ remark: line['remark' as keyof L] }, line, ...sent] as object[],
-      Object.fromEntries(names),
-    )
+    const both = fields(theirs, own, [begun, line, ...sent].map(plain), Object.fromEntries(names))
     if (!(await mayReplace())) return null
     sent.push(own as Partial<L>)
     return both
