@@ -69,11 +69,12 @@ it('tells which orders have arrived when the reply gets lost', async () => {
   expect(await submit()).toEqual({ told: '✓ 机1\n✗ 机2\n网络断开', finished: ['1'] })
 })
 
-it('keeps what never got into an order that a colleague has completed', async () => {
+it('keeps what never got into an order that a colleague has completed, and says so', async () => {
   const lost = { workOrder: null, checklist: [{ item_id: 1, result_value: '坏' }], savedAt: '1' }
   for (const id of ['2', '3']) await changeDraft(id, owner, () => lost)
   const results = ['1', '2', '3'].map((id) => ({ work_order_id: id, success: true }))
   api.completeGroupChecklist.mockResolvedValue({ success: true, results })
   await submit()
   expect([await loadDraft('2', owner), (await loadDraft('3', owner))?.draft]).toEqual([null, lost])
+  expect(shownToast.value?.text).toContain('未能送达')
 })

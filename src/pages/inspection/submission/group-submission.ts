@@ -11,6 +11,7 @@ import { touch } from '@/utils/navigation/markers'
 import { showSizedToast } from '@/utils/text/sized-toast'
 import type { InspectionCore } from '../screen'
 import { forgetOrder, loadDraft } from '../saving/draft-store'
+import { tellSubmittedElsewhere } from '../saving/telling'
 import {
   getBatchEquipmentName,
   hoursCarrier,
@@ -142,6 +143,14 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
     return done.filter((id) => id !== false)
   }
 
+  /** What is still on the phone then has never got into its order: a colleague was faster. */
+  async function tellSubmitted(reply?: Reply): Promise<void> {
+    const { succeeded = group.done.value, total = group.children.length } = reply ?? {}
+    const left = await Promise.all(group.children.map(({ id }) => loadDraft(id, current.value!.owner)))
+    if (left.some((stored) => stored?.synced === false)) tellSubmittedElsewhere()
+    else showSizedToast({ title: t('inspection.groupSubmitOk', { succeeded, total }), icon: 'success' })
+  }
+
   /** Answers what there is to show; null when all went well, or was told. */
   async function submit(hours: number | undefined): Promise<readonly Result[] | null> {
     const unsent = await sendAll()
@@ -168,9 +177,7 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
     if (taken.length) touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
     const isWhole = reply ? reply.success === true : taken.length === results.length
     if (!isWhole) return results
-    const succeeded = reply?.succeeded ?? group.done.value
-    const total = reply?.total ?? group.children.length
-    showSizedToast({ title: t('inspection.groupSubmitOk', { succeeded, total }), icon: 'success' })
+    await tellSubmitted(reply)
     return null
   }
 
