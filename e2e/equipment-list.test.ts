@@ -38,13 +38,18 @@ test('equipment is found by number, place and state, and the list stands where i
   await screen.getByRole('button', { name: '故障', exact: true }).tap()
   await expect(screen.getByRole('listitem').filter({ hasText: '运行中' })).toHaveCount(0)
 
-  // Another company has other places, and nothing of the former one stays open.
+  // Another company has other places, and nothing of the former one stays open, or is found.
   await screen.getByRole('button', { name: '全部客户' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: '钱江重工' }).tap()
+  await screen.getByRole('tab', { name: '地图' }).tap()
+  const known = (await screen.locator('.foot .name').first().textContent())!
+  await screen.getByRole('tab', { name: '网格' }).tap()
   await screen.getByRole('button', { name: '华东制造一厂' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: /港/ }).first().tap()
   await expect(screen.getByRole('button', { name: '全部客户' })).toBeVisible()
   await expect(cards.first()).toBeVisible()
+  await search.fill(known)
+  await expect(screen.getByText('暂无设备')).toBeVisible()
 })
 
 test('what could not be loaded is told, and comes with another try', async ({ page }) => {

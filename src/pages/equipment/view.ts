@@ -31,7 +31,7 @@ export interface EquipmentScreen {
  * scope, or asks again; `renew` when the data may have changed. Neither is called while another view is shown.
  */
 export interface EquipmentView extends Reloadable {
-  /** Closes what the view shows of a single equipment: the tenant has changed. */
+  /** Forgets what it has read: it belongs to another tenant, or to a choice that was changed in another view. */
   reset?(): void
   /** It has been deleted: it goes at once, whether or not the view can be read again. */
   drop?(record: Equipment): void

@@ -74,6 +74,7 @@ export function useFloorPlan(screen: EquipmentScreen) {
     renew: () => read('renew'),
     failed: source.failed,
     reset() {
+      source.clear()
       highlighted.value = ''
     },
     drop({ equipment_id }) {

@@ -94,6 +94,7 @@ export function useEquipmentMap(screen: EquipmentScreen) {
     renew: source.renew,
     failed: source.failed,
     reset() {
+      source.clear()
       selected.value = null
       isListOpen.value = false
     },
