@@ -46,6 +46,17 @@ it('lets nobody leave a signature on its way, and then asks only if it never arr
   expect(done).toHaveBeenCalledOnce()
 })
 
+it('asks before a typed remark is thrown away', async () => {
+  const sign = newForm()
+  sign.openFor(day)
+  expect(await sign.mayLeave()).toBe(true)
+  sign.form.remarks = '夜间到场'
+  const leaving = sign.mayLeave()
+  await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
+  void openQuestion.value!.answer(false)
+  expect(await leaving).toBe(false)
+})
+
 it('takes the signatures away with the list for which they were given', async () => {
   const sign = newForm()
   sign.openFree(day)

@@ -72,10 +72,11 @@ export function useSignForm() {
     failed: (error) => writeLog('warn', 'pages/service-signature', '[ServiceSignature] no cards', error),
   })
   const pause = usePause(() => cards.load(), 200)
-  const isSigned = computed(() => Boolean(form.customer || form.technician))
+  const typed = () => JSON.stringify([form.signer, form.remarks])
+  let opened = typed()
   /** The server has the signatures. */
   const isSent = ref(false)
-  const isUnsaved = () => isSigned.value && !isSent.value
+  const isUnsaved = () => Boolean(form.customer || form.technician || typed() !== opened) && !isSent.value
   useUnsaved(isUnsaved)
   /** Another one begins with each form that is opened: what follows a submission is meant for its own. */
   let visit = 0
@@ -101,6 +102,7 @@ export function useSignForm() {
     locked.value = of
     record.value = null
     Object.assign(form, newForm(), fields)
+    opened = typed()
     cards.clear()
     pause.cancel()
     void cards.load()
