@@ -66,7 +66,7 @@ const sameText = (one: unknown, other: string) =>
     .toLowerCase() === other.toLowerCase()
 
 /** Whether the record bears the word as its id, its name as sent or its name on the screen. */
-export const isCalled = (record: Equipment, word: string): boolean =>
+const isCalled = (record: Equipment, word: string): boolean =>
   [record.equipment_id, record.id, record.name, localizedEquipmentName(record)].some((name) =>
     sameText(name, word.trim()),
   )

@@ -32,7 +32,7 @@ export const childrenOf = (group: HierarchyGroup): WorkOrder[] =>
 export const firstChild = (group: HierarchyGroup): WorkOrder | undefined => childrenOf(group)[0]
 
 /** The order of the group's root equipment. */
-export function rootChild(group: HierarchyGroup): WorkOrder | undefined {
+function rootChild(group: HierarchyGroup): WorkOrder | undefined {
   const rootId = text(group.hierarchy_root_equipment_id) || text(group.root_equipment_id)
   return rootId ? childrenOf(group).find((order) => text(order.equipment_id) === rootId) : undefined
 }

@@ -24,10 +24,10 @@ export interface CloseEntry {
 }
 
 export const mostPhotos = 5
-export const emptyClose = (): CloseEntry => ({ reason: null, remark: '', photos: [] })
+const emptyClose = (): CloseEntry => ({ reason: null, remark: '', photos: [] })
 
 /** What is missing, in the user's language; null when nothing is. */
-export function closeProblem({ reason, remark }: CloseEntry): string | null {
+function closeProblem({ reason, remark }: CloseEntry): string | null {
   if (!reason) return translate('workorderDetail.msg.closeReasonRequired')
   return reason === 'other' && !remark.trim() ? translate('workorderDetail.msg.closeRemarkRequired') : null
 }

@@ -78,7 +78,7 @@ export function costProblem({ cost_type, quantity, unit_price }: CostEntry): str
   return typedNumber(unit_price) > 0 ? null : 'workorderDetail.costSection.unitPriceInvalid'
 }
 
-export const costBody = (entry: CostEntry) => ({
+const costBody = (entry: CostEntry) => ({
   cost_type: entry.cost_type,
   description: entry.description.trim(),
   quantity: typedNumber(entry.quantity),
@@ -90,7 +90,7 @@ export const costBody = (entry: CostEntry) => ({
 })
 
 /** Whether the server's line says what was sent. */
-export function isSameCost(line: CostLine, body: ReturnType<typeof costBody>): boolean {
+function isSameCost(line: CostLine, body: ReturnType<typeof costBody>): boolean {
   return (
     line.cost_type === body.cost_type &&
     Number(line.quantity) === body.quantity &&

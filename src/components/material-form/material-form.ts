@@ -100,7 +100,7 @@ async function send(orderId: string, body: Record<string, unknown>) {
 }
 
 /** What a refusal is called. */
-export const getMaterialErrorMessage = (error: unknown, fallback: string): string =>
+const getMaterialErrorMessage = (error: unknown, fallback: string): string =>
   failureText(error, { contains: refusalWords(), server: true, fallback })!
 
 export function useMaterialForm(options: MaterialFormOptions): MaterialForm {

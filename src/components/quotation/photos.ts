@@ -7,7 +7,7 @@ export type Phase = 'before' | 'after'
 export const mostPhotos = 9
 
 /** The address of a photo, which may be a text or a record; '' without one. */
-export const getPhotoUrl = (entry: unknown): string =>
+const getPhotoUrl = (entry: unknown): string =>
   (typeof entry === 'string'
     ? entry
     : isRecord(entry)

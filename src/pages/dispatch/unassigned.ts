@@ -25,7 +25,7 @@ const departmentNameOf = (order: WorkOrder) =>
 const rootIdOf = (order: WorkOrder) => firstText(order, ['hierarchy_root_equipment_id', 'root_equipment_id'])
 
 /** The order of the group's root equipment, else its first; a single order is its own. */
-export function rootOrder(item: UnassignedItem): WorkOrder {
+function rootOrder(item: UnassignedItem): WorkOrder {
   const orders = item.work_orders ?? []
   const rootId = rootIdOf(item) || orders.map(rootIdOf).find(Boolean)
   return orders.find((order) => rootId && order.equipment_id === rootId) ?? orders[0] ?? item

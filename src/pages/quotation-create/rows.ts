@@ -78,7 +78,7 @@ export function buildEditableItem(item: QuotationItem, position: number): Quotat
   }
 }
 
-export const buildItemFromAbnormal = (finding: ReportFinding): QuotationEditorRow => ({
+const buildItemFromAbnormal = (finding: ReportFinding): QuotationEditorRow => ({
   ...rowOf(
     finding.result_id || [finding.report, finding.work_order_id ?? '', finding.item_id ?? ''].join('::'),
     {
