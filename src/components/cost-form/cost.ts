@@ -89,8 +89,10 @@ const costBody = (entry: CostEntry) => ({
   cost_date: entry.cost_date,
 })
 
+type CostBody = ReturnType<typeof costBody>
+
 /** Whether the server's line says what was sent. */
-function isSameCost(line: CostLine, body: ReturnType<typeof costBody>): boolean {
+function isSameCost(line: CostLine, body: CostBody): boolean {
   return (
     line.cost_type === body.cost_type &&
     Number(line.quantity) === body.quantity &&
@@ -117,8 +119,10 @@ const readBefore = (orderId: string) =>
   })
 
 export interface TriedCost extends Tried {
-  /** The new line that nobody has answered, and those that were there before: an equal one among them isn't it. */
-  sent?: ReturnType<typeof costBody>
+  /** The new line of this form that nobody has answered, or its number once it has arrived after all. */
+  sent?: CostBody
+  made?: string
+  /** The lines that were there before: an equal one among them isn't it. */
   before?: string[]
 }
 
@@ -166,24 +170,36 @@ export function useCostWrite(tried: TriedCost = { unsure: {} }) {
   const isCurrent = (orderId: string, lines: readonly CostLine[]) =>
     !booked.has(orderId) || lines.some((line) => lineId(line) === booked.get(orderId))
 
-  async function findAdded(orderId: string): Promise<CostLine | undefined> {
-    const { sent, before } = tried
-    if (!sent || !before) return undefined
+  const keyOf = (orderId: string, body: CostBody) => JSON.stringify(['add', orderId, body])
+  async function findAdded(orderId: string, body: CostBody): Promise<CostLine | undefined> {
+    const { before } = tried
+    if (!before) return undefined
     const lines = await readCostLines(orderId)
-    return lines.find((line) => !before.includes(lineId(line)) && isSameCost(line, sent))
+    return lines.find((line) => !before.includes(lineId(line)) && isSameCost(line, body))
   }
-  const add = (orderId: string, body: ReturnType<typeof costBody>, shown?: readonly CostLine[]) =>
+  /** The line that has arrived after all: what was changed in the form since then goes into it. */
+  async function findMade(orderId: string, body: CostBody): Promise<string> {
+    const { sent } = tried
+    if (!tried.made && sent && JSON.stringify(sent) !== JSON.stringify(body)) {
+      const key = keyOf(orderId, sent)
+      const found = await write.lookFor(key, () => findAdded(orderId, sent))
+      if (found) tried.made = lineId(found as CostLine)
+      delete tried.unsure[key]
+    }
+    return tried.made ?? ''
+  }
+  const add = (orderId: string, body: CostBody, shown?: readonly CostLine[]) =>
     write(
-      `add ${orderId}`,
+      keyOf(orderId, body),
       async () => {
-        tried.sent = undefined
+        tried.before = undefined
         const before = shown && isCurrent(orderId, shown) ? shown : await readBefore(orderId)
         Object.assign(tried, { sent: body, before: before.map(lineId) })
         return addWorkOrderCostItem(orderId, body)
       },
-      () => findAdded(orderId),
+      () => findAdded(orderId, body),
     )
-  const put = (orderId: string, item: string, body: ReturnType<typeof costBody>) =>
+  const put = (orderId: string, item: string, body: CostBody) =>
     write(
       JSON.stringify([orderId, item, body]),
       () =>
@@ -202,10 +218,7 @@ export function useCostWrite(tried: TriedCost = { unsure: {} }) {
     const whole = change ? await merged(orderId, entry, change) : entry
     if (!whole) return undefined
     const body = costBody(whole)
-    const isAnother = !change && tried.sent && JSON.stringify(tried.sent) !== JSON.stringify(body)
-    // It has arrived after all, and what was changed since then goes into it.
-    const made = isAnother && (await write.lookFor(`add ${orderId}`, () => findAdded(orderId)))
-    const item = change?.item ?? (made ? lineId(made as CostLine) : '')
+    const item = change?.item ?? (await findMade(orderId, body))
     const reply = await (item ? put(orderId, item, body) : add(orderId, body, shown))
     const line = { ...body, ...readRecord<CostLine | null>(reply) } as CostLine
     booked.set(orderId, lineId(line))

@@ -54,7 +54,11 @@ export function useCostEntry() {
     isStarted,
     isComplete: computed(() => !costProblem(entry.value)),
     reset,
-    drop: draft.drop,
+    /** What is entered next is another line, unless it is the same again. */
+    drop(): Promise<void> {
+      Object.assign(tried, { sent: undefined, made: undefined })
+      return draft.drop()
+    },
     /** The form is open for this order. */
     open(orderId: string): void {
       reset()

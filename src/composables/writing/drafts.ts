@@ -9,7 +9,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner } from '@/utils/session/owner'
-import { beginAnew, newTried, type Tried } from './sure-write'
+import { newForm, newTried, type Tried } from './sure-write'
 
 interface Place {
   id: string
@@ -122,7 +122,6 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
     )
   }
   const { keepNow, cancel } = useKeeping(() => typing && read(), keep)
-  let stopNoting = () => {}
 
   return {
     keep,
@@ -165,7 +164,7 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
         // The session may end with the first thing that is asked.
         void keep()
         const note = (kept: Kept) => (isThis(kept) ? { ...kept, tried } : kept)
-        stopNoting = watch(
+        const stop = watch(
           tried,
           () => from && void OfflineStorage.changeKept(from.id, note, from.owner).catch(failed),
           { deep: true, flush: 'sync' },
@@ -173,16 +172,15 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
         try {
           return await work()
         } finally {
-          stopNoting()
+          stop()
         }
       }),
 
     /** The server has it, or its user has thrown it away. */
     async drop(): Promise<void> {
       cancel()
-      stopNoting()
       const old = opening
-      beginAnew(tried)
+      tried.form = newForm()
       if (old) await storeDraft(type, old, null)
     },
   }

@@ -47,14 +47,9 @@ export interface Tried {
   form?: string
 }
 
-const fresh = (): Tried => ({ unsure: {}, form: `${Date.now()} ${Math.random()}` })
+export const newForm = () => `${Date.now()} ${Math.random()}`
 /** For a form that is kept. */
-export const newTried = <T extends Tried>() => reactive(fresh()) as T
-/** What is filled in next is another record: it doesn't go into the one that an earlier try has made. */
-export function beginAnew(tried: Tried): void {
-  for (const name of Object.keys(tried)) delete tried[name as keyof Tried]
-  Object.assign(tried, fresh())
-}
+export const newTried = <T extends Tried>() => reactive<Tried>({ unsure: {}, form: newForm() }) as T
 
 /**
  * For writes that aren't queued. One without an answer may have arrived: what it changes is read before it is sent

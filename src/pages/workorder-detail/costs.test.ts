@@ -73,18 +73,25 @@ it('books a cost once, also when its reply is lost and the lines are read before
   const data = expect.objectContaining({ unit_price: 60 })
   expect(apiRequest).toHaveBeenCalledWith(expect.stringContaining('COST-2'), { method: 'PUT', data })
 
-  // But another cost doesn't, once the form was closed.
-  await shown.renew()
-  shown.open()
-  fill(shown)
-  await loseReply()
-  shown.close()
-  await shown.renew()
-  shown.open()
-  fill(shown)
-  shown.entry.value.description = 'crane hire'
-  await shown.submit()
-  expect([lines.length, lines.at(-1)!.description]).toEqual([5, 'crane hire'])
+  // Once the form was closed, the same again is still that line, but another cost isn't.
+  for (const [description, count] of [
+    ['', 4],
+    ['crane hire', 6],
+  ] as const) {
+    // oxlint-disable-next-line no-await-in-loop
+    await shown.renew()
+    shown.open()
+    fill(shown)
+    // oxlint-disable-next-line no-await-in-loop
+    await loseReply()
+    shown.close()
+    shown.open()
+    fill(shown)
+    shown.entry.value.description = description
+    // oxlint-disable-next-line no-await-in-loop
+    await shown.submit()
+    expect([lines.length, lines.at(-1)!.description]).toEqual([count, description])
+  }
 })
 
 it('takes no booked cost for the next, equal one that never arrived', async () => {
