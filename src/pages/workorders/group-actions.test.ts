@@ -209,3 +209,18 @@ it('changes what was changed in a cost line, leaves what a colleague has changed
   await costs.submit()
   expect(mocked.addWorkOrderCostItem).toHaveBeenCalledWith('WO-1', expect.objectContaining({ quantity: 4 }))
 })
+
+it('keeps a cost that is half filled in when a stray tap chooses another order or line', async () => {
+  const costs = scope.run(useGroupCosts)!
+  mocked.getWorkOrderCostItems.mockResolvedValue({ items: [] })
+  costs.show(groupOf('in-progress'))
+  costs.pick(costs.orders.value[0]!)
+  costs.entry.value.description = '吊装'
+  for (const tap of [() => costs.pick(costs.orders.value[1]!), () => costs.edit({ id: 'C-1' })]) {
+    const tapped = tap()
+    void openQuestion.value?.answer(false)
+    // oxlint-disable-next-line no-await-in-loop
+    await tapped
+    expect([costs.target.value?.work_order_id, costs.entry.value.description]).toEqual(['WO-1', '吊装'])
+  }
+})

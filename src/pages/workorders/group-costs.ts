@@ -11,6 +11,7 @@ import {
 import { useCostEntry } from '@/components/cost-form/entry'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
+import { askToDiscard } from '@/composables/asking/unsaved'
 import { useLoad } from '@/composables/reading/load'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
@@ -86,6 +87,11 @@ export function useGroupCosts() {
     void costs.load()
   }
 
+  /** Something else is chosen: what is half filled in asks first. */
+  async function instead(next: () => void): Promise<void> {
+    if (!form.isStarted.value || (await askToDiscard())) next()
+  }
+
   async function renew(id: string): Promise<void> {
     known.delete(id)
     await costs.renew()
@@ -121,8 +127,8 @@ export function useGroupCosts() {
       group.value = null
       void form.drop()
     },
-    pick,
-    edit: form.edit,
+    pick: (order: WorkOrder | null) => instead(() => pick(order)),
+    edit: (line: CostLine) => instead(() => form.edit(line)),
     async submit(): Promise<void> {
       const id = target.value?.work_order_id
       const problem = id ? costProblem(entry.value) : 'workorderDetail.costSection.selectWO'
