@@ -153,3 +153,15 @@ it('keeps what was typed while the phone was still looking for an older draft', 
   form.leave()
   expect(await textOf('WO-1')).toBe('crane hire')
 })
+
+it('leaves what was kept when the form is closed before it could show it', async () => {
+  const form = openForm()
+  await form.draft.open('WO-1')
+  form.text.value = 'crane hire'
+  await form.draft.keep()
+  const again = openForm()
+  const opened = again.draft.open('WO-1')
+  await again.draft.drop()
+  await opened
+  expect(await textOf('WO-1')).toBe('crane hire')
+})

@@ -179,9 +179,10 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
     /** The server has it, or its user has thrown it away. */
     async drop(): Promise<void> {
       cancel()
-      const old = opening
+      isOwed = false
       tried.form = newForm()
-      if (old) await storeDraft(type, old, null)
+      // What the phone hasn't told yet, its user has neither sent nor thrown away.
+      if (place) await storeDraft(type, place, null)
     },
   }
 }
