@@ -3,6 +3,7 @@ import { computed, ref } from 'vue'
 import { emptyPeriod, type Period } from '@/components/period-sheet/period'
 import { pageOf, usePagedList, type Page } from '@/composables/reading/paged-list'
 import { useReload } from '@/composables/reading/reload'
+import { useBus } from '@/composables/screen/timers'
 import { apiRequest } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { query } from '@/utils/server/address'
@@ -47,6 +48,8 @@ export function usePapers<T>({ address, idOf, texts }: Papers<T>) {
     },
   })
   void list.load()
+  // The other company doesn't know this customer: nothing of its own would show.
+  useBus('tenant-changed', () => (period.value = { ...period.value, choice: '', name: '' }))
   // Whatever was made, submitted, counted anew or deleted above the list shows on return.
   useReload(list, { onReturn: true })
 
