@@ -123,6 +123,9 @@ it('sends no refusal without a reason', async () => {
   expect(sent()).toEqual([])
   expect(shownToast.value?.text).toBe('拒绝时必须填写原因')
   openQuestion.value!.text.value = ' 太贵 '
+  // A stray tap closes the question, but what was typed is there again.
+  await openQuestion.value!.answer(false)
+  await button('批量拒绝').trigger('click')
   await openQuestion.value!.answer(true)
   expect(sent()).toEqual([{ action: 'reject', record_ids: ['R1', 'R2', 'R3'], comments: '太贵' }])
 })

@@ -27,8 +27,11 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
 
   /** Counts how often it was begun. */
   let round = 0
+  /** Outlive a question that a stray tap has closed. */
+  const typed = { approve: ref(''), reject: ref('') }
   function begin() {
     round += 1
+    typed.approve.value = typed.reject.value = ''
     isOn.value = true
   }
   function end() {
@@ -76,13 +79,13 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
         busyText: translate('common.loading'),
         danger: decision === 'reject',
         leavable: true,
-        input: { placeholder: translate(comment), max: 200 },
-        async run(comments) {
-          if (decision === 'reject' && !comments) {
+        input: { placeholder: translate(comment), max: 200, text: typed[decision] },
+        async run(given) {
+          if (decision === 'reject' && !given) {
             toast(translate('approval.batch.rejectReasonRequired'))
             return false
           }
-          return (await run(() => send(decision, ids, comments))) ?? false
+          return (await run(() => send(decision, ids, given))) ?? false
         },
       })
     },
