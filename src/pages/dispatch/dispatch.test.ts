@@ -1,6 +1,8 @@
 import { describe, expect, it, test } from 'vitest'
+import { effectScope } from 'vue'
+import { openQuestion } from '@/composables/asking/confirm'
 import type { WorkOrder } from '@/types'
-import { countIn, isAnswered, type Dispatch } from './incoming'
+import { countIn, isAnswered, useIncoming, type Dispatch } from './incoming'
 import { isBlocking, isLacking } from './qualification'
 import { assigneeParams, departmentName, foldUnassigned, type UnassignedItem } from './unassigned'
 
@@ -91,4 +93,25 @@ test.each([
   [null, false, false],
 ])('%o lacks something: %s, blocks: %s', (found, lacks, blocks) => {
   expect([isLacking(found), isBlocking(found)]).toEqual([lacks, blocks])
+})
+
+test('the reason of a refusal is there again when its question was closed, for its own dispatch', async () => {
+  const incoming = effectScope().run(useIncoming)!
+  const ask = (dispatch_id: string) => {
+    const asked = incoming.answer({ dispatch_id }, 'reject')
+    const { text, answer } = openQuestion.value!
+    return { text, close: () => answer(false).then(() => asked) }
+  }
+  const first = ask('D-1')
+  first.text.value = '人手不足'
+  await first.close()
+  for (const [id, text] of [
+    ['D-2', ''],
+    ['D-1', '人手不足'],
+  ]) {
+    const next = ask(id!)
+    expect(next.text.value).toBe(text)
+    // oxlint-disable-next-line no-await-in-loop
+    await next.close()
+  }
 })

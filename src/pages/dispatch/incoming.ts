@@ -1,5 +1,5 @@
 /** Work that other tenants offer to this one: what waits, and how it is answered. */
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, type Ref } from 'vue'
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useLoad } from '@/composables/reading/load'
 import { useBus } from '@/composables/screen/timers'
@@ -102,6 +102,12 @@ export function useIncoming() {
   const assignees = reactive(new Map<string, string>())
   // The people of the new tenant are others: a choice that no card shows must not be sent.
   useBus('tenant-changed', () => assignees.clear())
+  /** Typed into questions, which a step back may have closed. */
+  const reasons = new Map<string, Ref<string>>()
+  function reasonFor(name: string): Ref<string> {
+    if (!reasons.has(name)) reasons.set(name, ref(''))
+    return reasons.get(name)!
+  }
   const write = useSureWrite<unknown>()
   const read = async () => readList<Dispatch>(await getPendingCrossTenantDispatches(), ['items'])
   const list = useLoad(read, {
@@ -139,6 +145,7 @@ export function useIncoming() {
     }
     toast(t(`${answer}Success`), { icon: 'success' })
     assignees.delete(key)
+    reasons.delete(`${answer} ${key}`)
     touch('kalvio_home_refresh_version', 'kalvio_workorders_refresh_version')
     // The card no longer offers what was done, whatever becomes of the next reading.
     if (list.value.value) {
@@ -169,7 +176,14 @@ export function useIncoming() {
         ok: t(text.ok),
         danger: answer !== 'accept',
         maskCloses: false,
-        input: 'reason' in text ? { placeholder: t(text.reason), required: true } : undefined,
+        input:
+          'reason' in text
+            ? {
+                placeholder: t(text.reason),
+                required: true,
+                text: reasonFor(`${answer} ${dispatchKey(one)}`),
+              }
+            : undefined,
         busyText: translate('common.submitting'),
         run: (reason) => act(one, answer, reason),
       })
