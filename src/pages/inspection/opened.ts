@@ -7,7 +7,7 @@ import { isRefusal, statusOf } from '@/utils/server/failure'
 import { isAtWork } from '@/utils/session/owner'
 import { storedToken } from '@/utils/session/session-headers'
 import { log } from './log'
-import { openInspection } from './opening'
+import { openInspection, readInspection } from './opening'
 import { createInspection, isFinishedOrder, type Inspection } from './order'
 import { tryRefusedPhotosAgain } from './photos/refused-photos'
 import { itemsOf, loadDraft } from './saving/draft-store'
@@ -115,7 +115,7 @@ export async function sendAnswers(
 export async function meetCompletion(id: string, owner: Owner): Promise<boolean> {
   if (!isFinishedOrder(await getWorkOrder(id))) return false
   const inspection = opened.get(keyOf(id, owner))?.inspection
-  await (inspection ? openInspection(inspection) : inBackground(id, owner, (one) => openInspection(one)))
+  await (inspection ? readInspection(inspection) : inBackground(id, owner, readInspection))
   return true
 }
 

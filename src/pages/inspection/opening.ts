@@ -88,6 +88,24 @@ async function fromPhone(inspection: Inspection): Promise<Opened | null> {
   return { ...opened, snapshot }
 }
 
+/** Shows it as the server has it, however long that takes. Rejects when the server doesn't tell. */
+export async function readInspection(inspection: Inspection): Promise<Opened> {
+  const { id } = inspection
+  const draft = askServerDraft(id).catch((error: unknown) => {
+    log('draft of the server not read:', id, error)
+    return undefined
+  })
+  const [order, items, server] = await Promise.all([
+    readRecord(id),
+    getWorkOrderChecklist(id).then(readChecklist),
+    within(patience, draft).catch(() => undefined),
+  ])
+  const opened = await adopt(inspection, { order, items, server })
+  // One that was too slow to be waited for still fills what is open.
+  if (server === undefined) void draft.then((found) => found && inspection.merge({ ...found, synced: true }))
+  return opened
+}
+
 /**
  * Resolves when a checklist shows; `late` is told of one that came from the server after that. Rejects when there is
  * none to show.
@@ -96,29 +114,13 @@ export async function openInspection(
   inspection: Inspection,
   late: (opened: Opened) => void = () => {},
 ): Promise<Opened> {
-  const { id } = inspection
-  const draft = askServerDraft(id).catch((error: unknown) => {
-    log('draft of the server not read:', id, error)
-    return undefined
-  })
-  const fresh = Promise.all([
-    readRecord(id),
-    getWorkOrderChecklist(id).then(readChecklist),
-    within(patience, draft).catch(() => undefined),
-  ]).then(async ([order, items, server]) => {
-    const opened = await adopt(inspection, { order, items, server })
-    // One that was too slow to be waited for still fills what is open.
-    if (server === undefined)
-      void draft.then((found) => found && inspection.merge({ ...found, synced: true }))
-    return opened
-  })
-
+  const fresh = readInspection(inspection)
   const ended = fresh.catch((error: unknown) => ({ error }))
   const first = await within(patience, ended).catch(() => null)
   if (first && !('error' in first)) return first
   if (first && !isOfflineSyncError(first.error)) throw first.error
   const known = await fromPhone(inspection)
   if (!known) return fresh
-  fresh.then(late, (error: unknown) => log('not loaded:', id, error))
+  fresh.then(late, (error: unknown) => log('not loaded:', inspection.id, error))
   return known
 }

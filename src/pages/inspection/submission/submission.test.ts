@@ -94,6 +94,24 @@ describe('a submission', () => {
     expect(api.completeWorkOrderChecklist).toHaveBeenCalledOnce()
   })
 
+  it('speaks of no colleague when a slow line takes long to tell what has arrived', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    try {
+      api.completeWorkOrderChecklist.mockRejectedValue(new RequestError('timeout'))
+      api.getWorkOrder.mockResolvedValue({ status: 'completed' })
+      const checklist = [{ item_id: 1, type: 'text', value: '好' }]
+      api.getWorkOrderChecklist.mockImplementation(
+        () => new Promise((resolve) => void setTimeout(() => resolve(checklist), 8000)),
+      )
+      const submitted = submit()
+      await vi.waitFor(() => expect(api.getWorkOrderChecklist).toHaveBeenCalled())
+      await vi.advanceTimersByTimeAsync(8000)
+      expect(await submitted).toEqual({ told: '点检已提交', draft: null })
+    } finally {
+      vi.useRealTimers()
+    }
+  })
+
   it('waits a minute at most for a silent server that still has the answers of before', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout'] })
     try {

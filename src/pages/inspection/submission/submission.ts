@@ -4,7 +4,7 @@ import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { system } from '@/platform/system'
-import { completeWorkOrderChecklist, RequestError } from '@/utils/api'
+import { completeWorkOrderChecklist, getWorkOrder, RequestError } from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
@@ -16,7 +16,7 @@ import { buildSubmitChecklistPayload } from '../checklist/payload'
 import { hasPendingInspectionPhotos } from '../checklist/photo'
 import type { InspectionCore } from '../screen'
 import { meetCompletion, meetRefusal } from '../opened'
-import type { Inspection } from '../order'
+import { isFinishedOrder, type Inspection } from '../order'
 import { loadDraft } from '../saving/draft-store'
 import { tellSubmittedElsewhere } from '../saving/telling'
 import { askHours } from './hours'
@@ -82,13 +82,15 @@ export function useSubmission({ current }: InspectionCore, obstacle: Obstacle) {
   async function submit(inspection: Inspection, hours: number | undefined): Promise<void> {
     const { id, owner, state } = inspection
     state.submitting = true
-    const found = async () => ((await meetCompletion(id, owner)) ? ('found' as const) : undefined)
+    const found = async () => (isFinishedOrder(await getWorkOrder(id)) ? ('found' as const) : undefined)
     try {
       await inspection.save()
       if (!system.online()) throw new Error('no network')
       if (!(await settle(inspection))) return
       const how = await write(id, () => hand(inspection, hours), found)
       if (how === 'taken') await inspection.accepted()
+      // A slow line takes longer to tell what has got into it.
+      else await meetCompletion(id, owner)
       touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
       await tellCompleted(inspection)
     } catch (error) {
