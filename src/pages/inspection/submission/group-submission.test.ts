@@ -69,6 +69,30 @@ it('tells which orders have arrived when the reply gets lost', async () => {
   expect(await submit()).toEqual({ told: '✓ 机1\n✗ 机2\n网络断开', finished: ['1'] })
 })
 
+it.each([
+  ['a minute for the answers of before', 60_000, () => settle.mockReturnValue(new Promise(() => {}))],
+  [
+    'five seconds for what has arrived, once no reply has come',
+    5000,
+    () => {
+      api.completeGroupChecklist.mockResolvedValueOnce({}).mockRejectedValueOnce(new RequestError('网络断开'))
+      api.getWorkOrder.mockReturnValue(new Promise(() => {}))
+    },
+  ],
+])('waits for a silent server no longer than %s', async (_, patience, fallSilent) => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  try {
+    fallSilent()
+    const submitted = submit()
+    await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0))
+    await vi.advanceTimersByTimeAsync(patience)
+    expect((await submitted).finished).toEqual([])
+    expect(current.value.state.submitting).toBe(false)
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
 it('keeps what never got into an order that a colleague has completed, and says so', async () => {
   const lost = { workOrder: null, checklist: [{ item_id: 1, result_value: '坏' }], savedAt: '1' }
   for (const id of ['2', '3']) await changeDraft(id, owner, () => lost)

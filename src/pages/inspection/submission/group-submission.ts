@@ -9,6 +9,7 @@ import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
 import { showSizedToast } from '@/utils/text/sized-toast'
+import { soon } from '@/utils/within'
 import type { InspectionCore } from '../screen'
 import { forgetOrder, loadDraft } from '../saving/draft-store'
 import { tellSubmittedElsewhere } from '../saving/telling'
@@ -25,6 +26,7 @@ import type { ChecklistItem } from '../checklist/item'
 import { log } from '../log'
 import { formatGroupSubmitError } from './group-errors'
 import { askHours } from './hours'
+import { untilSent } from './submission'
 import { itemsWithRefusedPhotos, refusedPhotoText } from '../photos/refused-photos'
 
 interface Result {
@@ -92,9 +94,10 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
       if (isFinishedOrder(record)) continue
       const problem = { work_order_id: id, success: false, error: t('inspection.groupCurrentDraftMissing') }
       try {
+        const open = find(id)
         // One after the other: the first that doesn't arrive ends it.
         // oxlint-disable-next-line no-await-in-loop
-        const sent = await settle(id)
+        const sent = await (open ? untilSent(open.state.items, settle(id)) : settle(id))
         // Somebody may have got there, or have completed it.
         // oxlint-disable-next-line no-await-in-loop
         if (na) await group.loadAgain(id)
@@ -133,12 +136,7 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
     if (isRefusal(statusOf(error))) return []
     const open = group.children.filter((child) => !isFinishedOrder(child.record))
     const done = await Promise.all(
-      open.map(({ id }) =>
-        getWorkOrder(id).then(
-          (order) => isFinishedOrder(order) && id,
-          () => false as const,
-        ),
-      ),
+      open.map(({ id }) => soon(getWorkOrder(id)).then((order) => isFinishedOrder(order ?? null) && id)),
     )
     return done.filter((id) => id !== false)
   }

@@ -12,12 +12,14 @@ import { touch } from '@/utils/navigation/markers'
 import { showSizedToast } from '@/utils/text/sized-toast'
 import { within } from '@/utils/within'
 import { getSubmitBlockReasons, progressOf, shortReasons } from '../checklist/completeness'
+import type { ChecklistItem } from '../checklist/item'
 import { buildSubmitChecklistPayload } from '../checklist/payload'
 import { hasPendingInspectionPhotos } from '../checklist/photo'
 import type { InspectionCore } from '../screen'
 import { meetCompletion, meetRefusal } from '../opened'
 import { isFinishedOrder, type Inspection } from '../order'
 import { loadDraft } from '../saving/draft-store'
+import type { Sending } from '../saving/sending'
 import { tellSubmittedElsewhere } from '../saving/telling'
 import { askHours } from './hours'
 import { itemsWithRefusedPhotos, refusedPhotoText, tryRefusedPhotosAgain } from '../photos/refused-photos'
@@ -36,15 +38,15 @@ export function tellReasons(reasons: readonly string[]): Promise<unknown> {
 
 /** What was entered last may still be on its way, to a server that is silent: nobody waits for one request after another. */
 const patience = 60_000
+/** Pictures may take their time on a weak line. */
+export const untilSent = (items: readonly ChecklistItem[], sending: Promise<Sending>): Promise<Sending> =>
+  hasPendingInspectionPhotos(items) ? sending : within(patience, sending)
 
 /** Others may have gone on since the order was opened: what they have found belongs into it. */
 async function settle(inspection: Inspection): Promise<boolean> {
   const { state } = inspection
   tryRefusedPhotosAgain(state.items)
-  const sending = inspection.send()
-  // Pictures may take their time on a weak line.
-  const settled = hasPendingInspectionPhotos(state.items) ? sending : within(patience, sending)
-  const sent = await settled.catch((error: unknown) => {
+  const sent = await untilSent(state.items, inspection.send()).catch((error: unknown) => {
     // Where drafts are refused, nobody else has one either.
     if (!isRefusal(statusOf(error))) throw error
   })
