@@ -3,6 +3,7 @@ import type { Component } from 'vue'
 import { mayReplaceAll } from '@/composables/asking/unsaved'
 import login from '@/pages/login/login.vue'
 import { failure } from '@/platform/failures'
+import { watchLeaving } from '@/platform/lifecycle'
 import { loading } from '@/platform/loading'
 import { isOutdated, startAgain } from '@/platform/releases'
 import { system } from '@/platform/system'
@@ -75,11 +76,13 @@ const giveUpAfter = 15_000
 export async function loadScreen(name: RouteName): Promise<Component> {
   const known = loaded.get(name)
   if (known) return known
+  const wasLeft = watchLeaving()
   let endLoading: Off | undefined
   const slow = setTimeout(() => (endLoading = loading(translate('common.loading'))), patience)
   try {
     return await within(giveUpAfter, fetchScreen(name))
   } catch (error) {
+    if (await wasLeft()) return loadScreen(name)
     if (!(await isOutdated())) throw error
     if (await mayReplaceAll()) startAgain()
     throw failure('cancelled')

@@ -56,6 +56,24 @@ document.addEventListener('visibilitychange', () => (isVisible() ? comeBack() : 
 addEventListener('pagehide', leave)
 addEventListener('pageshow', comeBack)
 
+let returns = 0
+addEventListener('pageshow', ({ persisted }) => {
+  if (persisted) returns += 1
+})
+
+/**
+ * For work that fails when the page is left for another one: Safari ends it a moment before, and brings the page back as
+ * it was. What this returns tells after a failure, when the page is back, whether that was the cause.
+ */
+export function watchLeaving(): () => Promise<boolean> {
+  const before = returns
+  return async () => {
+    // Time stands still while the page is away.
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    return returns !== before
+  }
+}
+
 let argument = ''
 if (location.pathname.includes('/landing/')) {
   argument = location.href
