@@ -5,9 +5,10 @@ import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
 import { currentOwner } from '@/utils/session/owner'
 import { useClosing, type CloseEntry } from './close'
+import { finishCloses } from './finish'
 
-const apiRequest = vi.hoisted(() => vi.fn())
-vi.mock('@/utils/api', () => ({ apiRequest }))
+const { apiRequest, getWorkOrder } = vi.hoisted(() => ({ apiRequest: vi.fn(), getWorkOrder: vi.fn() }))
+vi.mock('@/utils/api', () => ({ apiRequest, getWorkOrder }))
 const added = vi.hoisted(() => ({ sendNote: vi.fn(), sendOrderPhotos: vi.fn(), confirm: vi.fn() }))
 vi.mock('@/composables/writing/notes', () => added)
 vi.mock('@/composables/writing/photos', () => ({ ...added, photosText: () => '' }))
@@ -33,7 +34,7 @@ function close(now: WorkOrder) {
       done,
       failed: 'failed',
     })
-  return { send, done }
+  return { send, done, closing }
 }
 
 beforeEach(() => {
@@ -81,4 +82,32 @@ it.each([
   expect(added.sendNote).toHaveBeenCalledTimes(notes)
   expect(added.sendOrderPhotos).toHaveBeenCalledWith(['W'], ['local://1'])
   await vi.waitFor(async () => expect(await OfflineStorage.getDraft('close_W')).toBeNull())
+})
+
+it("doesn't take an own close from before the app was closed for a colleague's", async () => {
+  const kept = { entry: given, chosen: [], isSent: true }
+  await OfflineStorage.changeDraft('close', 'close_W', () => kept, currentOwner())
+  apiRequest.mockReset().mockRejectedValue(new RequestError('closed already', 409))
+  const { send, done, closing } = close(closedAs('plan_changed', 'later'))
+  closing.entry.value = { reason: null, remark: '', photos: [] }
+  closing.open('W')
+  await vi.waitFor(() => expect(closing.entry.value).toEqual(given))
+  expect(await send()).toBe(true)
+  expect(done).toHaveBeenCalledWith('found closed')
+  expect(added.confirm).not.toHaveBeenCalled()
+  expect(added.sendOrderPhotos.mock.calls[0]!.slice(0, 2)).toEqual([['W'], ['local://1']])
+})
+
+it.each([
+  ['sent and closed', true, closedAs('plan_changed', 'later'), 1],
+  ['sent, but a colleague was faster', true, closedAs('completed', null), 0],
+  ['sent, but still open', true, { ...closedAs('plan_changed', 'later'), status: 'in-progress' }, 0],
+  ['never sent', false, closedAs('plan_changed', 'later'), 0],
+])('sends the photos that a closed app has left of a group: %s', async (_, isSent, now, times) => {
+  const kept = { entry: given, chosen: ['W'], isSent }
+  await OfflineStorage.changeDraft('close', 'close_HG', () => kept, currentOwner())
+  getWorkOrder.mockResolvedValue(now)
+  await finishCloses()
+  expect(added.sendOrderPhotos).toHaveBeenCalledTimes(times)
+  expect((await OfflineStorage.getDraft('close_HG')) === null).toBe(times === 1)
 })

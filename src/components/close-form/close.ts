@@ -2,10 +2,11 @@
 import { ref, type Ref } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
 import { useBusy, type Busy } from '@/composables/screen/busy'
-import { useDraft } from '@/composables/writing/drafts'
+import { sendOnce, useDraft } from '@/composables/writing/drafts'
 import { sendNote } from '@/composables/writing/notes'
 import { photosText, sendOrderPhotos } from '@/composables/writing/photos'
 import { useSureWrite } from '@/composables/writing/sure-write'
+import { inOneTab } from '@/platform/one-tab'
 import { toast } from '@/platform/toast'
 import type { LocalFile, WorkOrder } from '@/types'
 import { apiRequest } from '@/utils/api'
@@ -55,10 +56,23 @@ export interface Closing<R> {
 export const isStarted = ({ reason, remark, photos }: CloseEntry): boolean =>
   Boolean(reason || remark.trim() || photos.length)
 
-/** Whether it was closed with this entry, as far as the order tells. */
-function isClosedAs({ close_reason, close_remark }: WorkOrder, { reason, remark }: CloseEntry): boolean {
-  return !close_reason || (close_reason === reason && String(close_remark ?? '').trim() === remark.trim())
+/** What is kept of a form, by the record that is closed. */
+export interface KeptClose {
+  entry: CloseEntry
+  /** The orders of a group that get it. */
+  chosen: string[]
+  /** It went out, and nobody has heard how that ended. */
+  isSent?: boolean
 }
+
+/** Whether the order says that it was closed with this entry. */
+export const saysSame = (
+  { close_reason, close_remark }: WorkOrder,
+  { reason, remark }: CloseEntry,
+): boolean => close_reason === reason && String(close_remark ?? '').trim() === remark.trim()
+
+/** The same, as far as the order tells. */
+const isClosedAs = (order: WorkOrder, entry: CloseEntry) => !order.close_reason || saysSame(order, entry)
 
 const t = (key: string) => translate(`workorderDetail.msg.${key}`)
 
@@ -95,12 +109,15 @@ export async function addToOrders(
  */
 export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]> = ref([])) {
   const entry = ref(emptyClose())
-  const draft = useDraft({
+  /** Maybe before the app was closed. */
+  let isSent = false
+  const draft = useDraft<KeptClose>({
     type: 'close',
-    read: () => ({ entry: entry.value, chosen: chosen.value }),
+    read: () => ({ entry: entry.value, chosen: chosen.value, isSent }),
     show(kept) {
       entry.value = kept.entry
       chosen.value = kept.chosen
+      isSent = kept.isSent ?? false
     },
     isStarted: () => isStarted(entry.value),
   })
@@ -109,18 +126,24 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
   async function send<R>(closing: Closing<R>): Promise<boolean> {
     const given = entry.value
     const owner = currentOwner()
+    const wasSent = isSent
+    isSent = true
     void draft.keep()
+    const findOwn = async () => {
+      const orders = await closing.closed()
+      return orders?.every((order) => isClosedAs(order, given)) ? closing.found(orders) : undefined
+    }
     let text: string
     try {
       // It may take long: one that is given up too soon is told as failed, and its photos are never sent.
       const post = () =>
         apiRequest<Reply>(closing.address, { method: 'POST', data: closing.body, toItsEnd: true })
-      const result = await write(
-        closing.id,
-        async () => closing.read(await post()),
-        async () => {
-          const orders = await closing.closed()
-          return orders?.every((order) => isClosedAs(order, given)) ? closing.found(orders) : undefined
+      const result = await write(closing.id, async () => closing.read(await post()), findOwn).catch(
+        async (error: unknown) => {
+          // One that went out before the app was closed may have arrived.
+          const found = wasSent && isRefusal(statusOf(error)) ? await soon(findOwn()) : undefined
+          if (found === undefined) throw error
+          return found
         },
       )
       text = closing.done(result as R)
@@ -128,6 +151,10 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
       writeLog('error', 'components/close-form', '[Close] 关闭失败:', closing.id, error)
       // Its owner finds it in the form again.
       if (!isAtWork(owner)) return false
+      if (isRefusal(statusOf(error))) {
+        isSent = false
+        void draft.keep()
+      }
       if (isRefusal(statusOf(error)) && (await soon(closing.closed()))) {
         const isDone = await addToOrders(
           closing.orders,
@@ -154,6 +181,7 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
     busy,
     open(id: string): void {
       entry.value = emptyClose()
+      isSent = false
       void draft.open(id)
     },
     /**
@@ -165,19 +193,23 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
       id: string,
       closed: (chosen: readonly string[]) => Promise<readonly WorkOrder[] | undefined>,
     ): Promise<boolean> {
-      if (!(await draft.open(id))) return false
-      const orders = await soon(closed(chosen.value))
-      if (!orders?.length) return true
-      const { photos } = entry.value
-      const remark = entry.value.remark.trim()
-      const isSaved = orders.every(({ close_remark }) => String(close_remark ?? '').trim() === remark)
-      const text = isSaved ? '' : remark
-      const texts = { title: t('closed'), message: t(text ? 'closedByOtherAsk' : 'closedPhotosAsk') }
-      const ids = orders.map(({ work_order_id }) => work_order_id)
-      if ((text || photos.length) && !(await addToOrders(ids, { text, photos }, texts))) return true
-      entry.value = emptyClose()
-      void draft.drop()
-      return true
+      const offer = async () => {
+        if (!(await draft.open(id))) return false
+        const orders = await soon(closed(chosen.value))
+        if (!orders?.length) return true
+        const { photos } = entry.value
+        const remark = entry.value.remark.trim()
+        const isSaved = orders.every(({ close_remark }) => String(close_remark ?? '').trim() === remark)
+        const text = isSaved ? '' : remark
+        const texts = { title: t('closed'), message: t(text ? 'closedByOtherAsk' : 'closedPhotosAsk') }
+        const ids = orders.map(({ work_order_id }) => work_order_id)
+        if ((text || photos.length) && !(await addToOrders(ids, { text, photos }, texts))) return true
+        entry.value = emptyClose()
+        void draft.drop()
+        return true
+      }
+      // After a start its photos may be on their way by themselves.
+      return (await inOneTab(`send ${id}`, offer)) ?? false
     },
     /** Its user has closed the form: nothing of it stays. */
     cancel: () => void draft.drop(),
@@ -185,7 +217,7 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
     async close<R>(closing: Closing<R>): Promise<boolean | undefined> {
       const problem = closeProblem(entry.value)
       if (problem) toast(problem)
-      return problem ? undefined : run(() => send(closing))
+      return problem ? undefined : run(() => sendOnce(closing.id, () => send(closing)))
     },
   }
 }
