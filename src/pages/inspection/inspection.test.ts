@@ -7,6 +7,8 @@ import { OfflineStorage } from '@/utils/offline-storage'
 import { selectOption, setVerdict } from './checklist/answers'
 import type { ChecklistItem } from './checklist/item'
 import { applyNaToCurrentChecklist } from './checklist/not-reached'
+import { newChild } from './group/child'
+import { readDraftState } from './group/loading'
 import { changeMark, loadDraft } from './saving/draft-store'
 import { createInspection } from './order'
 import { enterInspection, leaveInspection, sendAnswers } from './opened'
@@ -86,6 +88,18 @@ describe('opening', () => {
     await openInspection(opened)
     expect(values(opened)).toEqual(['offline', 'new'])
     expect(opened.state.items[0]).toBe(writing)
+  })
+
+  it('asks nobody for an item that the checklist has lost, and keeps the answer to another', async () => {
+    const first = await open()
+    for (const at of [0, 1]) first.state.items[at]!.result_value = 'entered'
+    await first.close()
+    api.getWorkOrderChecklist.mockResolvedValue([text(1)])
+    const again = await open()
+    again.touch()
+    await again.close()
+    expect(await stored()).toEqual(['entered', 'entered'])
+    expect(await readDraftState(newChild(id, null), owner)).toMatchObject({ complete: true })
   })
 
   it('goes on with the draft alone when the app had ended before the checklist was kept', async () => {

@@ -22,7 +22,7 @@ import {
   type StoredDraft,
 } from './saving/draft-store'
 import { nextEntry } from './checklist/entry'
-import { lacksAnswers, mergeDraft, type Draft, type Merged } from './saving/merge'
+import { lacksAnswers, mergeDraft, wasAnswered, type Draft, type Merged } from './saving/merge'
 import type { DraftItem, ServerDraft } from './saving/reading'
 import { askServerDraft, sendDraft, type Sending } from './saving/sending'
 import { uploadWaiting, type Uploads } from './saving/uploading'
@@ -165,7 +165,7 @@ export function createInspection(
   function keepOthers(left: DraftItem[]): void {
     const kept = new Set(itemKeys(others))
     const keys = itemKeys(left)
-    others.push(...left.filter((_, at) => !kept.has(keys[at]!)))
+    others.push(...left.filter((item, at) => wasAnswered(item) && !kept.has(keys[at]!)))
   }
 
   /** Works on the answers as they are below a mark. */

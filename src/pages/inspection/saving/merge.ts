@@ -82,6 +82,9 @@ function heldOf(item: DraftItem, time?: number): Held & { entry?: Entry } {
   return { entry, open, auto: item._auto === true, sent: item._sent === true }
 }
 
+/** Whether anybody has ever answered it. */
+export const wasAnswered = (item: DraftItem): boolean => heldOf(item, 0).entry !== undefined
+
 export interface Draft {
   checklist: readonly DraftItem[]
   savedAt: string
