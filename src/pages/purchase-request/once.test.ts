@@ -1,11 +1,12 @@
 import { flushPromises } from '@vue/test-utils'
-import { defineComponent, h } from 'vue'
+import { defineComponent, effectScope, h, nextTick } from 'vue'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { mountScreen } from '@/platform/test-screen'
 import { openQuestion } from '@/composables/asking/confirm'
 import type { PurchaseRequest } from '@/types'
 import { apiRequest, getPurchaseRequest, getPurchaseRequestReceipts, getPurchaseRequests } from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
 import { useRequest } from './detail'
 import { emptyForm, emptyLine, requestBody } from './form'
@@ -21,6 +22,11 @@ vi.mock('@/utils/api', async (original) => ({
   getPurchaseRequestReceipts: vi.fn(),
   getApprovalHistory: vi.fn(async () => []),
   getStorageLocationOptions: vi.fn(async () => []),
+  getDepartmentOptions: vi.fn(),
+  getDepartmentTree: vi.fn(),
+  getSupplierOptions: vi.fn(),
+  getSpareParts: vi.fn(),
+  getSparePartCategoryOptions: vi.fn(),
 }))
 const server = vi.mocked({
   apiRequest,
@@ -194,4 +200,31 @@ test('a part is asked for at its usual price, however soon the request is saved'
   await saving
   const sent = server.apiRequest.mock.calls.filter(([, options]) => options?.method === 'POST')
   expect(sent.map(([, options]) => options!.data)).toMatchObject([{ items: [{ unit_price: 68 }] }])
+})
+
+test('what was typed into a request is in its form again after a closed app, until it is saved', async () => {
+  const open = () => {
+    const scope = effectScope()
+    const writing = scope.run(() => useWriting(() => {}))!
+    writing.create()
+    return { writing, close: () => scope.stop() }
+  }
+  const first = open()
+  // The form has been looked for on the phone by then.
+  await OfflineStorage.getAllDrafts()
+  await flushPromises()
+  first.writing.form.value.items[0]!.spare_part_id = 'P-1'
+  first.writing.form.value.remark = '急用'
+  await nextTick()
+  first.close()
+  const again = open()
+  await vi.waitFor(() => expect(again.writing.form.value.remark).toBe('急用'))
+
+  server.apiRequest.mockResolvedValue({ request_id: 'R-1' })
+  await again.writing.save()
+  again.writing.form.value.supplier_id = 'S-1'
+  await nextTick()
+  again.close()
+  await flushPromises()
+  expect(await OfflineStorage.getAllDrafts()).toEqual([])
 })

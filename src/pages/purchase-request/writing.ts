@@ -64,10 +64,10 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
   const tried = newTried<TriedRequest>()
   /** The request as it was opened, and as it was sent from here. */
   let known: readonly RequestBody[] = []
-  // Kept only while it is sent: the session may end on the way.
+  /** What changes in the form from then on is no other request. */
+  let isSaved = false
   const draft = useDraft({
     type: 'purchase_request',
-    typing: false,
     tried,
     read: () => ({ form: form.value, known }),
     show(kept) {
@@ -75,7 +75,7 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
       form.value.items.forEach((line) => (line.key = emptyLine().key))
       known = kept.known ?? known
     },
-    isStarted: () => isChanged.value,
+    isStarted: () => !isSaved && isChanged.value,
   })
   const saving = useSaving(tried)
 
@@ -83,6 +83,7 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
   function begin(next: RequestForm, request: string): void {
     form.value = next
     id.value = request
+    isSaved = false
     begun.value = content()
     for (const list of lists()) void list.ensure()
     void choices.parts.loadBasics()
@@ -121,6 +122,7 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
       }
       const request = await (editing ? saving.update(editing, body) : saving.create(body))
       toast(t(editing ? 'quickCreateUpdated' : 'quickCreateCreated'), { icon: 'success' })
+      isSaved = true
       void draft.drop()
       saved(request, shown)
     } catch (error) {
