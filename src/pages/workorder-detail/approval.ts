@@ -3,7 +3,7 @@ import { ref } from 'vue'
 import { approvalBehind, resubmit, submitAnew, withdraw } from '@/composables/approvals/actions'
 import { openApproval } from '@/composables/approvals/approvals'
 import { useBusy } from '@/composables/screen/busy'
-import { confirm } from '@/composables/asking/confirm'
+import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { toast } from '@/platform/toast'
 import { failureText, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
@@ -29,6 +29,7 @@ export function useApproval(shown: ShownOrder) {
 
   /** Acts on the record, tells how it ended, and shows what the server has confirmed. */
   async function act(work: () => Promise<boolean>, done: string, failed: string, status: string) {
+    const before = shown.approval.value
     try {
       if (!(await work())) {
         toast(t('approval.notFound'))
@@ -37,8 +38,11 @@ export function useApproval(shown: ShownOrder) {
     } catch (error) {
       writeLog('error', 'pages/workorder-detail', '[Approval]', failed, error)
       toast(failureText(error, { server: true, fallback: t(failed) })!, { duration: 3000 })
-      void shown.renew()
-      return false
+      const reading = shown.renew()
+      return isOvertaken(error, async () => {
+        await reading
+        return shown.approval.value !== before
+      })
     }
     toast(t(done), { icon: 'success' })
     comment.value = ''
