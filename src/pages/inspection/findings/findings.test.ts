@@ -127,3 +127,19 @@ it('shows what waits behind what is known, under its own order only', async () =
   // "Could not ask" is not "there are none".
   expect(findings.failed.value).toBe(true)
 })
+
+it('never shows a new finding as the only one while nobody can read the others', async () => {
+  get.mockRejectedValue(new RequestError('server error', 500))
+  await inspect('WO-2')
+  await write('crack')
+  await findings.submitFinding()
+  await settled()
+  expect([shown(), findings.failed.value]).toEqual([[], true])
+  get.mockResolvedValue([
+    { finding_id: 'F-0', description: 'rust' },
+    { finding_id: 'F-1', description: 'crack' },
+  ])
+  findings.retry()
+  await settled()
+  expect(shown()).toHaveLength(2)
+})

@@ -61,8 +61,9 @@ export function useFindings({ current, addPart }: Pick<InspectionCore, 'current'
       const { sent, missing } = result
       if (missing) showSizedToast(t('inspection.findingPhotosMissing', { count: missing }))
       else showSizedToast({ title: t('inspection.findingRecorded'), icon: 'success' })
-      const others = (saved.value.value ?? []).filter((row) => row.finding_id !== sent.finding_id)
-      if (orderId === shownId()) saved.set([...others, sent])
+      const others = saved.value.value?.filter((row) => row.finding_id !== sent.finding_id)
+      // Beside findings that could not be read, the new one would look like the only one.
+      if (others && orderId === shownId()) saved.set([...others, sent])
     } else if ('refused' in result) {
       log('finding refused:', orderId, result.refused)
       showSizedToast(
@@ -72,7 +73,7 @@ export function useFindings({ current, addPart }: Pick<InspectionCore, 'current'
       showSizedToast(t(result.ending ? 'inspection.findingStillSending' : 'inspection.savedOffline'))
       void result.ending?.then((ending) => follow(orderId, ending))
     }
-    void (saved.failed.value ? reloadable.renew() : waiting.renew())
+    void (saved.failed.value || !saved.value.value ? reloadable.renew() : waiting.renew())
   }
 
   async function submit(): Promise<void> {
