@@ -224,3 +224,33 @@ it('keeps a cost that is half filled in when a stray tap chooses another order o
     expect([costs.target.value?.work_order_id, costs.entry.value.description]).toEqual(['WO-1', '吊装'])
   }
 })
+
+it('goes on with a change that was begun earlier while the lines of the former order are read again', async () => {
+  const costs = scope.run(useGroupCosts)!
+  const line = { id: 'C-1', cost_type: 'labor', quantity: 2, unit_price: 80, cost_date: '2026-03-01' }
+  const entry = { ...costs.entry.value, description: '吊装' }
+  const begun = { entry, editing: 'C-2', known: [costs.entry.value] }
+  await OfflineStorage.changeDraft('cost', 'cost_WO-2', () => begun)
+  mocked.getWorkOrderCostItems.mockResolvedValue({ items: [line] })
+  costs.show(groupOf('in-progress'))
+  await costs.pick(costs.orders.value[2]!)
+  await vi.waitFor(() => expect(costs.lines.value).toEqual([line]))
+  costs.edit(line)
+  costs.entry.value.quantity = '3'
+  let answer = (_: never) => {}
+  mocked.apiRequest.mockImplementationOnce(() => {
+    mocked.getWorkOrderCostItems.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+    return Promise.reject(refusal(422, 'locked'))
+  })
+  await costs.submit()
+  expect(shownToast.value?.text).toBe('locked')
+
+  mocked.getWorkOrderCostItems.mockReturnValue(new Promise(() => {}))
+  const picked = costs.pick(costs.orders.value[1]!)
+  void openQuestion.value!.answer(true)
+  await picked
+  await vi.waitFor(() => expect(costs.editing.value).toBe('C-2'))
+  answer({ items: [line] } as never)
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(costs.editing.value).toBe('C-2')
+})

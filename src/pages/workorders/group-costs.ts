@@ -94,8 +94,9 @@ export function useGroupCosts() {
 
   async function renew(id: string): Promise<void> {
     known.delete(id)
-    await costs.renew()
-    if (!costs.failed.value) form.follow(lines.value)
+    // Nothing when another order has been chosen meanwhile.
+    const read = await costs.renew()
+    if (read) form.follow(read.lines)
   }
   function tellFailure(error: unknown, id: string, fallback: string): void {
     toast(failureText(error, { server: true, fallback: t(fallback) })!, { duration: 3000 })
