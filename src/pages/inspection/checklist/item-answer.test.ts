@@ -1,0 +1,26 @@
+import { mount } from '@vue/test-utils'
+import { beforeAll, expect, it } from 'vitest'
+import { reactive, ref, shallowRef } from 'vue'
+import { ensureTexts } from '@/utils/i18n'
+import { itemToolsKey, type ItemTools } from './item-tools'
+import ItemAnswer from './ItemAnswer.vue'
+import { readChecklistItem } from './reading'
+
+beforeAll(() => ensureTexts())
+
+it('shows which of several numbers was chosen', async () => {
+  const item = reactive(readChecklistItem({ item_id: 1, type: 'select', options: '[0, 1, 2]' }))
+  const tools = { readOnly: ref(false), sought: shallowRef(null) } as unknown as ItemTools
+  const view = mount(ItemAnswer, {
+    props: { item, type: 'select' },
+    global: { provide: { [itemToolsKey as symbol]: tools } },
+  })
+  const options = view.findAll('[role=radio]')
+  for (const [at, option] of options.entries()) {
+    await option.trigger('click')
+    expect(item.result_value).toBe(at)
+    expect(options.map((one) => one.attributes('aria-checked'))).toEqual(
+      options.map((one) => String(one === option)),
+    )
+  }
+})
