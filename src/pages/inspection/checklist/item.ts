@@ -130,7 +130,7 @@ export const trimmed = (value: unknown): string => String(value ?? '').trim()
 export const getRemarkText = (item: Partial<ChecklistItem>): string => item.remark || item.notes || ''
 
 /** A reason for "not applicable" and a description of damage need this many characters. */
-export const leastWords = 5
+const leastWords = 5
 export const saysEnough = (text: unknown): boolean => trimmed(text).length >= leastWords
 
 export const getInspectionItemName = (item: ChecklistItem): string =>

@@ -159,7 +159,7 @@ export async function noteSent(
   )
 }
 
-export async function removeDraft(orderId: string, owner: Owner): Promise<void> {
+async function removeDraft(orderId: string, owner: Owner): Promise<void> {
   if (spareCopy(orderId, owner)) setSpareCopy(orderId, owner, null)
   await OfflineStorage.deleteDraft(idOf(orderId), owner)
 }

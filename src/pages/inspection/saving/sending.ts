@@ -50,7 +50,7 @@ export const askServerDraft = (id: string): Promise<ServerDraft | null> =>
 /** 'same': the server had all of it already. 'waiting': pictures are still on this phone. */
 export type Sending = 'sent' | 'same' | 'waiting' | 'nothing'
 
-export const photosWait = 'pending photos not uploaded'
+const photosWait = 'pending photos not uploaded'
 
 /** An open checklist. */
 export interface Draftable {

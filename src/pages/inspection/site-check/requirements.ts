@@ -13,7 +13,7 @@ export interface Requirements {
   qr_scan: Requirement
 }
 
-export const nothingRequired: Requirements = {
+const nothingRequired: Requirements = {
   gps: { enabled: false, required: false, available: false, location: null },
   qr_scan: { enabled: false, required: false, available: false },
 }

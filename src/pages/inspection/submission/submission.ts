@@ -27,7 +27,7 @@ import { itemsWithRefusedPhotos, refusedPhotoText, tryRefusedPhotosAgain } from 
 /** What keeps orders from being submitted beside their checklist; '' when nothing does. */
 export type Obstacle = ComputedRef<string>
 
-export function tellReasons(reasons: readonly string[]): Promise<unknown> {
+function tellReasons(reasons: readonly string[]): Promise<unknown> {
   return confirm({
     title: t('inspection.confirmSubmitTitle'),
     message: shortReasons(reasons).join('\n'),
