@@ -1,7 +1,7 @@
 /** What a group of orders may do, judged by its orders: they have a status each, the group has none of its own. */
 import type { ApprovalStep, HierarchyGroup, WorkOrder } from '@/types'
 import { translate } from '@/utils/i18n'
-import { firstOf } from '@/utils/server/replies'
+import { firstOf, isRecord, readList } from '@/utils/server/replies'
 import { approvalStatus } from '@/vocabulary/approval-status'
 import { isGroupInspection } from '@/vocabulary/inspection-types'
 import { isDraftCompleted, isRateableInBatch, lifecycleStatus } from '@/vocabulary/order-status'
@@ -35,7 +35,7 @@ export interface ApprovalProgress {
 export function approvalProgressOf(record: Fields): ApprovalProgress {
   const steps = firstOf(record, stepFields, 'present')
   return {
-    steps: Array.isArray(steps) ? steps : [],
+    steps: readList<ApprovalStep>(steps).filter(isRecord),
     step: Number(firstOf(record, ['current_step', 'currentStep'], 'filled')) || 1,
     total: Number(firstOf(record, ['total_steps', 'totalSteps'], 'filled')) || 0,
   }
