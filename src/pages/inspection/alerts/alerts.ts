@@ -41,7 +41,7 @@ export function useSmartAlerts({ order, addPart }: InspectionCore) {
   })
 
   const all = computed(() => alerts.value.value ?? [])
-  const shown = shallowRef<SmartAlert | null>(null)
+  const shown = shallowRef<readonly SmartAlert[]>([])
   return {
     all,
     isKnown: computed(() => alerts.value.value !== undefined),
@@ -49,7 +49,7 @@ export function useSmartAlerts({ order, addPart }: InspectionCore) {
     retry: () => void alerts.load(),
     first: computed(() => all.value.slice(0, most)),
     hasMore: computed(() => all.value.length > most),
-    /** The one whose details are open. */
+    /** Those whose details are open. */
     shown,
     /** Only here: it comes back with the next load. */
     dismiss(alert: SmartAlert): void {
