@@ -112,6 +112,14 @@ describe('a submission', () => {
     }
   })
 
+  it('is no failure when the line breaks before it can show what has arrived', async () => {
+    api.completeWorkOrderChecklist.mockRejectedValue(new RequestError('timeout'))
+    api.getWorkOrder.mockResolvedValue({ status: 'completed' })
+    api.getWorkOrderChecklist.mockRejectedValue(new RequestError('no network'))
+    expect((await submit()).told).toBe('点检已提交')
+    expect(inspection.readOnly).toBe(true)
+  })
+
   it('waits a minute at most for a silent server that still has the answers of before', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout'] })
     try {

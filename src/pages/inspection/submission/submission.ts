@@ -69,10 +69,12 @@ async function hand({ id, state }: Inspection, hours: number | undefined): Promi
   return 'taken'
 }
 
+const tellSubmitted = () => showSizedToast({ title: t('inspection.submitSuccess'), icon: 'success' })
+
 /** What is still on the phone then has never got into it. */
 async function tellCompleted({ id, owner }: Inspection): Promise<void> {
   if (await loadDraft(id, owner)) tellSubmittedElsewhere()
-  else showSizedToast({ title: t('inspection.submitSuccess'), icon: 'success' })
+  else tellSubmitted()
 }
 
 export function useSubmission({ current }: InspectionCore, obstacle: Obstacle) {
@@ -90,10 +92,14 @@ export function useSubmission({ current }: InspectionCore, obstacle: Obstacle) {
       if (!system.online()) throw new Error('no network')
       if (!(await settle(inspection))) return
       const how = await write(id, () => hand(inspection, hours), found)
-      if (how === 'taken') await inspection.accepted()
-      // A slow line takes longer to tell what has got into it.
-      else await meetCompletion(id, owner)
       touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
+      if (how === 'taken') await inspection.accepted()
+      // A slow line takes longer to tell what has got into it, or breaks: completed it is all the same.
+      else if (!(await meetCompletion(id, owner).catch(() => false))) {
+        Object.assign(state.order ?? {}, { is_completed: true })
+        tellSubmitted()
+        return
+      }
       await tellCompleted(inspection)
     } catch (error) {
       writeLog('error', 'pages/inspection', '[Inspection] not submitted:', id, error)
