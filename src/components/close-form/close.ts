@@ -111,6 +111,8 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
   const entry = ref(emptyClose())
   /** Maybe before the app was closed. */
   let isSent = false
+  /** The form closes: what still changes in it, such as the ticks of a group, isn't kept any more. */
+  let isOver = false
   const draft = useDraft<KeptClose>({
     type: 'close',
     read: () => ({ entry: entry.value, chosen: chosen.value, isSent }),
@@ -119,8 +121,12 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
       chosen.value = kept.chosen
       isSent = kept.isSent ?? false
     },
-    isStarted: () => isStarted(entry.value),
+    isStarted: () => !isOver && isStarted(entry.value),
   })
+  function forget(): void {
+    isOver = true
+    void draft.drop()
+  }
   const write = useSureWrite<unknown>()
 
   async function send<R>(closing: Closing<R>): Promise<boolean> {
@@ -161,16 +167,15 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
           { text: given.remark.trim(), photos: given.photos },
           { title: t('closedByOther'), message: t('closedByOtherAsk') },
         )
-        if (isDone) void draft.drop()
+        if (isDone) forget()
         return isDone
       }
       toast(failureText(error, { server: true, fallback: closing.failed })!, { duration: 3000 })
       return false
     }
     // Once they wait on the phone the draft goes: they would be offered again.
-    const stored = () => void draft.drop()
-    const left = photosText(await sendOrderPhotos(closing.orders, given.photos, null, owner, stored))
-    void draft.drop()
+    const left = photosText(await sendOrderPhotos(closing.orders, given.photos, null, owner, forget))
+    forget()
     if (!isAtWork(owner)) return true
     toast(left ? `${text} · ${left}` : text, left ? { duration: 4000 } : { icon: 'success' })
     return true
@@ -181,7 +186,7 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
     busy,
     open(id: string): void {
       entry.value = emptyClose()
-      isSent = false
+      isSent = isOver = false
       void draft.open(id)
     },
     /**
@@ -194,6 +199,7 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
       closed: (chosen: readonly string[]) => Promise<readonly WorkOrder[] | undefined>,
     ): Promise<boolean> {
       const offer = async () => {
+        isOver = false
         if (!(await draft.open(id))) return false
         const orders = await soon(closed(chosen.value))
         if (!orders?.length) return true
@@ -205,14 +211,14 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
         const ids = orders.map(({ work_order_id }) => work_order_id)
         if ((text || photos.length) && !(await addToOrders(ids, { text, photos }, texts))) return true
         entry.value = emptyClose()
-        void draft.drop()
+        forget()
         return true
       }
       // After a start its photos may be on their way by themselves.
       return (await inOneTab(`send ${id}`, offer)) ?? false
     },
     /** Its user has closed the form: nothing of it stays. */
-    cancel: () => void draft.drop(),
+    cancel: forget,
     /** False when it isn't closed, undefined when something is missing or it is under way already. */
     async close<R>(closing: Closing<R>): Promise<boolean | undefined> {
       const problem = closeProblem(entry.value)

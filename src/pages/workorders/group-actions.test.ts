@@ -9,7 +9,7 @@ import * as api from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
-import { preselected, useGroupClose, useGroupStart } from './group-close'
+import { preselected, useGroupClose, useGroupStart, type GroupClose } from './group-close'
 import { useGroupCosts } from './group-costs'
 import { useGroupRating, withDefault } from './group-rating'
 
@@ -253,4 +253,19 @@ it('goes on with a change that was begun earlier while the lines of the former o
   answer({ items: [line] } as never)
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(costs.editing.value).toBe('C-2')
+})
+
+it.each([
+  ['closed', (closing: GroupClose) => closing.submit()],
+  ['left open after all', (closing: GroupClose) => closing.close()],
+])('keeps nothing of the form on the phone once its group is %s', async (_, end) => {
+  const closing = scope.run(() => useGroupClose(vi.fn()))!
+  mocked.apiRequest.mockResolvedValueOnce({ updated_count: 3 })
+  closing.show(groupOf('in-progress'))
+  closing.entry.value = { reason: 'completed', remark: '', photos: [] }
+  await vi.waitFor(async () => expect(await OfflineStorage.getDraft('close_HG-1')).not.toBeNull())
+  await end(closing)
+  expect(closing.group.value).toBeNull()
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect(await OfflineStorage.getDraft('close_HG-1')).toBeNull()
 })
