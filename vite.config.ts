@@ -76,7 +76,21 @@ const compiledWhileLoading: Plugin = {
 export default defineConfig({
   plugins: [vue(), iconsByFile, compiledWhileLoading, offlineStart],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
-  build: { target: 'es2022', chunkSizeWarningLimit: 900 },
+  build: {
+    target: 'es2022',
+    chunkSizeWarningLimit: 900,
+    rolldownOptions: {
+      output: {
+        // Each file costs a weak line a moment. What three screens share is one; what the start needs stays with it.
+        codeSplitting: {
+          groups: [
+            { name: 'start', tags: ['$initial'], priority: 1 },
+            { name: 'shared', minShareCount: 3 },
+          ],
+        },
+      },
+    },
+  },
   server: { port: 5173, proxy: { '/api': 'http://localhost:8000' } },
   test: {
     environment: 'happy-dom',
