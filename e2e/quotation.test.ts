@@ -74,6 +74,8 @@ test('photos of the finished work wait on the phone until the quotation has them
   const view = page.locator('[data-screen=quotation-view]')
   const photos = view.getByRole('button', { name: /^更换后图片/ })
   await expect(photos.first()).toBeVisible()
+  // Those of the work orders come later, before the others.
+  await page.waitForLoadState('networkidle')
   const count = await photos.count()
   await server.fail('/after-images')
   await view.getByRole('button', { name: '添加图片' }).first().tap()
@@ -83,6 +85,7 @@ test('photos of the finished work wait on the phone until the quotation has them
   await page.goto('/')
   await (await openList(page)).getByRole('button', { name: /BJ-310000-002/ }).tap()
   await expect(photos).toHaveCount(count + 1)
+  await page.waitForLoadState('networkidle')
   await view.locator('.failed').tap()
   await untilTold(page, '上传成功')
   const { items } = (await server.read('quotations/QT-310000-002')).data
