@@ -41,7 +41,7 @@ const groupOf = (status: string): HierarchyGroup => ({
 let scope: EffectScope
 beforeAll(() => setLocale('zh-CN'))
 beforeEach(() => {
-  vi.clearAllMocks()
+  vi.resetAllMocks()
   store.set('kalvio_token', 'token')
   store.set('kalvio_user', '{"user_id":"U-1"}')
   store.set('kalvio_permissions', '["workorder:rate"]')
@@ -223,6 +223,7 @@ it('keeps a cost that is half filled in when a stray tap chooses another order o
     await tapped
     expect([costs.target.value?.work_order_id, costs.entry.value.description]).toEqual(['WO-1', '吊装'])
   }
+  await vi.waitFor(async () => expect(await OfflineStorage.getDraft('cost_WO-1')).not.toBeNull())
 })
 
 it('goes on with a change that was begun earlier while the lines of the former order are read again', async () => {
