@@ -103,6 +103,10 @@ export default defineConfig({
     // What a passing test logs is noise.
     silent: 'passed-only',
     restoreMocks: true,
+    // The database in memory runs on `setImmediate`: faked, what a test left open would never end.
+    fakeTimers: {
+      toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date', 'performance'],
+    },
     unstubGlobals: true,
     // Its components import styles.
     server: { deps: { inline: ['vant'] } },

@@ -1,10 +1,12 @@
-import { expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
 import { RequestError } from '@/utils/api'
 import { useSending } from './sending'
 
 const api = vi.hoisted(() => ({ createWorkOrder: vi.fn(), getWorkOrders: vi.fn() }))
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...api }))
+
+beforeEach(() => void vi.resetAllMocks())
 
 it('makes an order once when the answer gets lost', async () => {
   const send = useSending('EQ-1')
@@ -27,7 +29,7 @@ it('makes an order once when the answer gets lost', async () => {
 it('makes another order of what was changed after a lost answer only when its user wants one', async () => {
   const send = useSending('EQ-1')
   const body = { title: '点检', equipment_id: 'EQ-1', description: '' }
-  api.createWorkOrder.mockReset().mockRejectedValueOnce(new RequestError('no answer'))
+  api.createWorkOrder.mockRejectedValueOnce(new RequestError('no answer'))
   api.getWorkOrders.mockRejectedValueOnce(new RequestError('no network'))
   await expect(send(body as never)).rejects.toThrow('no answer')
 

@@ -8,7 +8,7 @@ import { ensureTexts } from '@/utils/i18n'
 import type { InspectionCore } from '../screen'
 import { newChild } from '../group/child'
 import { createInspection, type Inspection } from '../order'
-import { changeDraft, loadDraft } from '../saving/draft-store'
+import { changeDraft, forgetOrder, loadDraft } from '../saving/draft-store'
 import { useGroupSubmission } from './group-submission'
 
 const api = vi.hoisted(() => ({ completeGroupChecklist: vi.fn(), getWorkOrder: vi.fn() }))
@@ -21,7 +21,8 @@ const current = shallowRef<Inspection>(createInspection('1', owner))
 const opened = new Map([['1', current.value]])
 
 beforeAll(() => ensureTexts())
-beforeEach(() => {
+beforeEach(async () => {
+  await forgetOrder('3', owner)
   vi.resetAllMocks()
   settle.mockResolvedValue('nothing')
   // The hours, then "close" below the results.
