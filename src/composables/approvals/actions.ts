@@ -16,6 +16,7 @@ import {
   returnApproval,
   submitApproval,
 } from '@/utils/api'
+import { firstText } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
 import { isStoredUser } from '@/utils/session/current-user'
 import { approvalStatus } from '@/vocabulary/approval-status'
@@ -34,15 +35,20 @@ export interface Approval {
   business: Business
 }
 
-/** Outlives the screens: whoever comes back and tries again doesn't do it twice. */
-const write = useSureWrite<unknown>()
+export const approvalOf = (recordId: string, record: ApprovalRecord): Approval => ({
+  recordId,
+  number: firstText(record, ['approval_no', 'business_no']) || recordId,
+  business: {
+    type: record.business_type ?? '',
+    id: record.business_id ?? '',
+    title: record.business_title ?? '',
+  },
+})
 
-async function act<R>(
-  action: 'approve' | 'reject' | 'return' | 'cancel' | 'resubmit',
-  { recordId, number, business }: Approval,
-  send: () => Promise<R>,
-  arrived: () => Promise<R | undefined>,
-): Promise<R> {
+type Action = 'approve' | 'reject' | 'return' | 'cancel' | 'resubmit'
+
+/** Before it goes out: what the server tells about it is no news to whoever has done it. */
+export const noteAction = (action: Action, { recordId, number, business }: Approval): void =>
   storeApprovalNoticeSuppression({
     recordId,
     approvalNo: number,
@@ -50,6 +56,18 @@ async function act<R>(
     businessTitle: business.title,
     action,
   })
+
+/** Outlives the screens: whoever comes back and tries again doesn't do it twice. */
+const write = useSureWrite<unknown>()
+
+async function act<R>(
+  action: Action,
+  approval: Approval,
+  send: () => Promise<R>,
+  arrived: () => Promise<R | undefined>,
+): Promise<R> {
+  const { recordId, business } = approval
+  noteAction(action, approval)
   const done = (await write(`${action} ${recordId || business.id}`, send, arrived)) as R
   if (recordId) emit('approvals-acted', [recordId])
   return done

@@ -5,6 +5,7 @@ import type { ApprovalRecord } from '@/types'
 import { apiRequest, getPendingApprovals } from '@/utils/api'
 import { readList } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
+import { noteAction, type Approval } from './actions'
 import { recordIdOf } from './approvals'
 import { forgetComment } from './comments'
 
@@ -61,9 +62,11 @@ async function arrived(ids: readonly string[]): Promise<Reply | undefined> {
 
 export async function decideAll(
   decision: Decision,
-  ids: readonly string[],
+  approvals: readonly Approval[],
   comments: string,
 ): Promise<BatchOutcome> {
+  const ids = approvals.map(({ recordId }) => recordId)
+  approvals.forEach((approval) => noteAction(decision, approval))
   const reply = await write(
     `${decision} ${[...ids].sort().join()}`,
     async () => {

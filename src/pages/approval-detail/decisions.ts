@@ -1,6 +1,7 @@
 /** What the foot of the screen does: decide, take back, hand in again. */
 import { computed, ref, shallowRef, watch } from 'vue'
 import {
+  approvalOf,
   approve,
   reject,
   resubmit,
@@ -17,7 +18,6 @@ import { useDraft } from '@/composables/writing/drafts'
 import { routePath, type Page } from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { currentReader, mayDecide } from '@/records/approvals'
-import type { ApprovalRecord } from '@/types'
 import { getReturnTargets } from '@/utils/api'
 import { labelled, translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
@@ -31,16 +31,6 @@ import { serverText } from '@/vocabulary/server-texts'
 import { settleNotices } from './notices'
 import type { ShownRecord } from './record'
 import { footOf, type Foot } from './rights'
-
-const approvalOf = (recordId: string, record: ApprovalRecord): Approval => ({
-  recordId,
-  number: firstText(record, ['approval_no', 'business_no']) || recordId,
-  business: {
-    type: record.business_type ?? '',
-    id: record.business_id ?? '',
-    title: record.business_title ?? '',
-  },
-})
 
 interface Target {
   value: string

@@ -1,5 +1,6 @@
 /** Many approvals decided at once, with one comment for all. */
 import { onScopeDispose, ref, shallowRef } from 'vue'
+import { approvalOf, type Approval } from '@/composables/approvals/actions'
 import { recordIdOf } from '@/composables/approvals/approvals'
 import { decideAll, type BatchOutcome, type Decision } from '@/composables/approvals/batch'
 import { confirm } from '@/composables/asking/confirm'
@@ -46,10 +47,14 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
     else result.value = outcome
   }
 
-  async function send(decision: Decision, ids: readonly string[], comments: string): Promise<boolean> {
+  async function send(
+    decision: Decision,
+    approvals: readonly Approval[],
+    comments: string,
+  ): Promise<boolean> {
     const begun = round
     try {
-      tell(await decideAll(decision, ids, comments))
+      tell(await decideAll(decision, approvals, comments))
     } catch (error) {
       writeLog('error', 'pages/approval', '[Approval] batch', error)
       const fallback = translate('approval.batch.submitFailed')
@@ -57,7 +62,8 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
       return false
     }
     // Whoever didn't wait may have begun anew, or ticked others meanwhile.
-    if (begun === round && ticks.ids.every((id) => ids.includes(id))) end()
+    const isDecided = (id: string) => approvals.some(({ recordId }) => recordId === id)
+    if (begun === round && ticks.ids.every(isDecided)) end()
     return true
   }
 
@@ -69,12 +75,13 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
     end,
     toggle: () => (isOn.value ? end() : begin()),
     async ask(decision: Decision) {
-      const ids = [...ticks.ids]
-      if (!ids.length) return toast(translate('approval.batch.noSelection'))
+      const known = new Map(rows().map((row) => [recordIdOf(row), row]))
+      const approvals = ticks.ids.map((id) => approvalOf(id, known.get(id)!))
+      if (!approvals.length) return toast(translate('approval.batch.noSelection'))
       const { title, comment } = texts[decision]
       await confirm({
         title: translate(title),
-        message: translate('approval.batch.selectedCount', { n: ids.length }),
+        message: translate('approval.batch.selectedCount', { n: approvals.length }),
         ok: translate('approval.batch.confirm'),
         busyText: translate('common.loading'),
         danger: decision === 'reject',
@@ -85,7 +92,7 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
             toast(translate('approval.batch.rejectReasonRequired'))
             return false
           }
-          return (await run(() => send(decision, ids, given))) ?? false
+          return (await run(() => send(decision, approvals, given))) ?? false
         },
       })
     },
