@@ -65,9 +65,10 @@ function* filesBelow(path) {
   for (const name of readdirSync(full).toSorted()) yield* filesBelow(join(path, name))
 }
 
-/** Builds the app when a file that it is made of has changed since the last build. */
+/** Builds the app when a file or a setting that it is made of has changed since the last build. */
 export async function ensureBuild() {
-  const hash = createHash('sha256').update(process.env.VITE_SERVER_ADDRESS ?? '')
+  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
+  const hash = createHash('sha256').update(JSON.stringify(settings.toSorted()))
   for (const source of ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json', '.env']) {
     for (const file of filesBelow(source)) {
       if (!file.endsWith('.test.ts')) hash.update(file).update(readFileSync(join(root, file)))
