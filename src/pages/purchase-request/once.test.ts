@@ -228,3 +228,47 @@ test('what was typed into a request is in its form again after a closed app, unt
   await flushPromises()
   expect(await OfflineStorage.getAllDrafts()).toEqual([])
 })
+
+test('goods that were checked off are in their sheet again after a closed app, and are booked once', async () => {
+  const receipts: object[] = []
+  const progress = { items: [{ request_item_id: 'L-1', spare_part_id: 'P-1', remaining_qty: 10 }] }
+  stored = [{ request_id: 'R-1', status: 'approved', items: [] }]
+  server.getPurchaseRequestReceipts.mockImplementation(
+    async () => ({ items: [...receipts], progress }) as never,
+  )
+  const open = async () => {
+    const scope = effectScope()
+    const shown = scope.run(() => useRequest(() => 'R-1'))!
+    await shown.load()
+    const receiving = scope.run(() => useReceiving(shown, () => {}))!
+    receiving.start()
+    await vi.waitFor(() => expect(receiving.form.lines).toHaveLength(1))
+    await OfflineStorage.getAllDrafts()
+    await flushPromises()
+    return { receiving, close: () => scope.stop() }
+  }
+  const first = await open()
+  first.receiving.form.store = 'S-1'
+  first.receiving.form.lines![0]!.batch_no = 'B-77'
+  await nextTick()
+  first.close()
+
+  const second = await open()
+  await vi.waitFor(() => expect(second.receiving.form.lines![0]!.batch_no).toBe('B-77'))
+  // The app is closed before an answer comes.
+  server.apiRequest.mockImplementation(async (_, { data } = {}) => {
+    receipts.push({ id: 'own', ...(data as object) })
+    second.close()
+    return new Promise(() => {})
+  })
+  void second.receiving.save()
+  await vi.waitFor(() => expect(receipts).toHaveLength(1))
+  await OfflineStorage.getAllDrafts()
+
+  const third = await open()
+  await vi.waitFor(() => expect(third.receiving.form.store).toBe('S-1'))
+  await third.receiving.save()
+  expect([third.receiving.open.value, receipts.length]).toEqual([false, 1])
+  third.close()
+  await vi.waitFor(async () => expect(await OfflineStorage.getAllDrafts()).toEqual([]))
+})

@@ -5,7 +5,8 @@ import { parseLabel, scanCode } from '@/composables/asking/scan'
 import { useStockList } from '@/composables/materials/spare-parts'
 import { useBusy } from '@/composables/screen/busy'
 import { useExclusiveOpen } from '@/composables/screen/exclusive-open'
-import { useSureWrite } from '@/composables/writing/sure-write'
+import { useDraft } from '@/composables/writing/drafts'
+import { newTried, useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import { loading } from '@/platform/loading'
 import { toast } from '@/platform/toast'
 import { apiRequest, getPurchaseRequestReceipts, getSpareParts } from '@/utils/api'
@@ -34,6 +35,13 @@ import { t } from './texts'
 const idFields = ['value', 'location_id', 'storage_location_id', 'id']
 const nameFields = ['label', 'full_path', 'location_name', 'name']
 
+interface TriedReceipt extends Tried {
+  /** What was sent last. */
+  sent?: ReceiptBody
+  /** Receipts that were there when the lines were read: an equal one that comes later was sent from here. */
+  known?: string[]
+}
+
 /** The server may know the part by another of its codes. */
 async function searchLine(lines: readonly ReceiptLine[], keyword: string) {
   const parts = await soon(getSpareParts({ keyword, size: 5 }))
@@ -55,11 +63,16 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
   const stores = useStockList('storage places')
   const { busy, run } = useBusy()
 
-  /** Receipts that were there when the lines were read: an equal one that comes later was sent from here. */
-  let known = new Set<string>()
-  let write = useSureWrite<true>()
-  /** What was sent last. */
-  let sent: ReceiptBody | null = null
+  const tried = newTried<TriedReceipt>()
+  const write = useSureWrite<true>(tried)
+  const known = () => new Set(tried.known)
+  const draft = useDraft({
+    type: 'receipt',
+    tried,
+    read: () => ({ ...form }),
+    show: (kept) => Object.assign(form, kept),
+    isStarted: () => open.value && isChanged.value,
+  })
 
   /** What is still to come may have changed since the request was read. */
   async function readLines() {
@@ -69,7 +82,7 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
     const read = receipts.value.value
     // An older progress would offer goods again that were booked since.
     if (!open.value || form.lines || !read || receipts.failed.value) return
-    known = new Set(read.receipts.map(receiptId))
+    tried.known = read.receipts.map(receiptId)
     const before = isChanged.value
     form.lines = receiptLines(read.progress, request.value.value?.items)
     isChanged.value = before
@@ -83,8 +96,8 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
     // It only helps: without an answer, the write itself will tell.
     const reply = await soon(getPurchaseRequestReceipts(id))
     const now = reply && readReceipts(reply)
-    if (!now || now.receipts.every((receipt) => known.has(receiptId(receipt)))) return false
-    known = new Set(now.receipts.map(receiptId))
+    if (!now || now.receipts.every((receipt) => known().has(receiptId(receipt)))) return false
+    tried.known = now.receipts.map(receiptId)
     for (const line of form.lines ?? []) {
       const left = now.progress.find((one) => one.request_item_id === line.request_item_id)?.remaining_qty
       if (left === undefined) continue
@@ -96,23 +109,23 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
 
   async function findSent(id: string): Promise<true | undefined> {
     const now = readReceipts(await getPurchaseRequestReceipts(id))
-    return sent && findReceipt(now.receipts, known, sent) ? true : undefined
+    return tried.sent && findReceipt(now.receipts, known(), tried.sent) ? true : undefined
   }
 
   async function send(id: string, lines: readonly ReceiptLine[]) {
-    if (!sent && (await followOthers(id))) {
+    if (!tried.sent && (await followOthers(id))) {
       saved()
       return toast(t('receivedByOther'), { duration: 5000 })
     }
     const body = receiptBody(lines, form.store, form.remark)
     let text = t('receiptSuccess')
     try {
-      const isOther = JSON.stringify(sent) !== JSON.stringify(body)
-      if (sent && isOther && (await write.lookFor('receive', () => findSent(id)))) {
+      const isOther = JSON.stringify(tried.sent) !== JSON.stringify(body)
+      if (tried.sent && isOther && (await write.lookFor('receive', () => findSent(id)))) {
         // Sent again as it is now, the same goods would be booked twice.
         text = t('receivedBefore')
       } else {
-        sent = body
+        tried.sent = body
         await write(
           'receive',
           async () => {
@@ -131,9 +144,15 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
       return toast(failureText(error, { server: true, fallback: t('receiptFailed') })!)
     }
     toast(text, text === t('receiptSuccess') ? { icon: 'success' } : { duration: 5000 })
-    if (receipts.value.value) receipts.set(withReceipt(receipts.value.value, sent))
-    open.value = false
+    if (receipts.value.value) receipts.set(withReceipt(receipts.value.value, tried.sent))
+    finish()
     saved()
+  }
+
+  /** The server has it, or its user has thrown it away. */
+  function finish(): void {
+    open.value = false
+    void draft.drop()
   }
 
   return {
@@ -157,15 +176,15 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
       Object.assign(form, { store: '', remark: '', lines: null })
       scanned.value = ''
       isChanged.value = false
-      write = useSureWrite<true>()
-      sent = null
+      Object.assign(tried, { unsure: {}, sent: undefined })
       open.value = true
       void stores.ensure()
       void readLines()
+      void draft.open(request.value.value!.request_id)
     },
     close() {
       fields.close()
-      open.value = false
+      finish()
     },
     /** Ticks the line of a label and takes over its batch. */
     async scan(): Promise<ReceiptLine | undefined> {
@@ -193,7 +212,7 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
       if (!id || !lines) return
       const problem = receiptProblem(lines, form.store)
       if (problem) toast(problem)
-      else await run(() => send(id, lines))
+      else await run(() => draft.send(() => send(id, lines)))
     },
   }
 }
