@@ -1,5 +1,8 @@
 import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
+import { effectScope } from 'vue'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { openQuestion } from '@/composables/asking/confirm'
+import { useUnsaved } from '@/composables/asking/unsaved'
 import * as bus from '@/platform/bus'
 import * as store from '@/platform/store'
 import { ensureTexts, initLocale } from '@/utils/i18n'
@@ -75,6 +78,15 @@ it('leads to another tenant, and stays in the current one', async () => {
   await choose('East')
   expect(header.emitted('tenant-changed')).toBeUndefined()
   expect(store.get('kalvio_tenant_refresh_version')).toBeUndefined()
+  // A form that is half filled in waits below.
+  const form = effectScope()
+  form.run(() => useUnsaved(() => true))
+  const choosing = choose('Port')
+  await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
+  void openQuestion.value!.answer(false)
+  await choosing
+  expect(store.get('kalvio_tenant_id')).toBe('T-1')
+  form.stop()
   await choose('Port')
   expect(header.emitted('tenant-changed')).toEqual([[port]])
   expect(store.get('kalvio_tenant_id')).toBe('T-2')

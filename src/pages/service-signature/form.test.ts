@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { openQuestion } from '@/composables/asking/confirm'
 import { addSignature, getSignatureCards, getSignatures } from '@/utils/api'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { useSignForm } from './form'
 
 vi.mock('@/platform/toast', () => ({ toast: vi.fn() }))
@@ -14,7 +15,8 @@ vi.mock('@/utils/api', () => ({
 const day = { customer_id: 'C-1', technician_id: 'U-1', service_date: '2026-05-04' }
 const newForm = () => effectScope().run(useSignForm)!
 
-beforeEach(() => {
+beforeEach(async () => {
+  await OfflineStorage.clearAll()
   vi.useFakeTimers()
   vi.mocked(getSignatureCards).mockResolvedValue([])
 })
@@ -86,4 +88,31 @@ it('is signed once the server has it, though the answer got lost', async () => {
   // Somebody has signed for that day before.
   expect(await sent(Date.now() - 3_600_000)).toBe(0)
   expect(await sent(Date.now())).toBe(1)
+})
+
+it('has a signature again that was given before the app was closed, for the same work only', async () => {
+  vi.useRealTimers()
+  const open = (of = day) => {
+    const scope = effectScope()
+    const sign = scope.run(useSignForm)!
+    sign.openFor(of)
+    return { sign, close: () => scope.stop() }
+  }
+  const first = open()
+  await OfflineStorage.getAllDrafts()
+  first.sign.form.customer = 'data:image/png;base64,AA=='
+  await nextTick()
+  // Another company is chosen.
+  first.sign.clear()
+  first.close()
+  const other = open({ ...day, service_date: '2026-05-05' })
+  const again = open()
+  await vi.waitFor(() => expect(again.sign.form.customer).not.toBe(''))
+  expect(other.sign.form.customer).toBe('')
+
+  const leaving = again.sign.mayLeave()
+  await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
+  void openQuestion.value!.answer(true)
+  expect(await leaving).toBe(true)
+  await vi.waitFor(async () => expect(await OfflineStorage.getAllDrafts()).toEqual([]))
 })

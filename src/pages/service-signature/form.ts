@@ -4,6 +4,7 @@ import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
 import { usePause } from '@/composables/reading/pause'
 import { askToDiscard, useUnsaved } from '@/composables/asking/unsaved'
+import { useDraft } from '@/composables/writing/drafts'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
 import type { Attempt } from '@/types'
@@ -78,6 +79,13 @@ export function useSignForm() {
   const isSent = ref(false)
   const isUnsaved = () => Boolean(form.customer || form.technician || typed() !== opened) && !isSent.value
   useUnsaved(isUnsaved)
+  /** A customer who has signed may be gone when the app is opened again. */
+  const draft = useDraft({
+    type: 'signature',
+    read: () => ({ ...form }),
+    show: (kept) => Object.assign(form, kept),
+    isStarted: () => locked.value !== null && isUnsaved(),
+  })
   /** Another one begins with each form that is opened: what follows a submission is meant for its own. */
   let visit = 0
   const write = useSureWrite<unknown>()
@@ -97,6 +105,8 @@ export function useSignForm() {
   )
 
   function open(of: PendingSignatureGroup | ServiceSignatureRecord | null, fields: Partial<typeof form>) {
+    const next = of ? JSON.stringify([of.customer_id, of.technician_id, of.service_date]) : ''
+    void draft.open('signature_id' in (of ?? {}) ? `${next} technician` : next)
     visit += 1
     isSent.value = false
     locked.value = of
@@ -145,7 +155,12 @@ export function useSignForm() {
     async mayLeave(): Promise<boolean> {
       if (busy.value) toast(t('submitting'))
       leaving ??= (sending ?? Promise.resolve())
-        .then(() => !isUnsaved() || askToDiscard())
+        .then(async () => {
+          if (!isUnsaved()) return true
+          const mayGo = await askToDiscard()
+          if (mayGo) void draft.drop()
+          return mayGo
+        })
         .finally(() => (leaving = undefined))
       return leaving
     },
@@ -186,6 +201,7 @@ export function useSignForm() {
         toast(t('submitSuccess'), { icon: 'success' })
         if (own !== visit) return
         isSent.value = true
+        void draft.drop()
         await new Promise((resolve) => setTimeout(resolve, timeToRead))
         if (own === visit) done()
       })
