@@ -6,7 +6,7 @@ import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { touch } from '@/utils/navigation/markers'
 import { findArrived } from '@/utils/offline/arrival'
-import { findFile, sendEach } from '@/utils/offline/replay'
+import { findFile, keepRefused, sendEach } from '@/utils/offline/replay'
 import { attemptAfter, grace, newAttempt, timeLeft } from '@/utils/offline/requests'
 import { firstText, readList } from '@/utils/server/replies'
 import { within } from '@/utils/within'
@@ -138,5 +138,6 @@ async function sendPhotos(
       if (!isThere) await uploadWorkOrderFile(workOrderId, photo, 'photo')
     },
     (left) => note({ photos: left }),
+    (photo, error) => keepRefused(workOrderId, { file: photo, kind: 'photo' }, error),
   )
 }

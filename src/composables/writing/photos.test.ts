@@ -32,6 +32,23 @@ it('leaves out a photo that is gone from the phone, counts it, and sends the oth
   expect(await OfflineStorage.getPendingRequests()).toEqual([])
 })
 
+it('keeps what the server refuses, so that it can be sent again', async () => {
+  const refusal = new RequestError('too large', 413)
+  upload.mockResolvedValueOnce({}).mockRejectedValue(refusal)
+  expect(await sendOrderPhotos(['W1'], photos)).toEqual({ missing: 0, waiting: 2 })
+  expect(await OfflineStorage.getPendingRequests()).toEqual([])
+  const refused = async () => (await OfflineStorage.getFailedRequests())[0]
+  const files = [{ file: photos[1] }, { file: photos[2] }]
+  expect(await refused()).toMatchObject({ error: 'too large', metadata: { type: 'photo', files } })
+
+  const again = async () => OfflineStorage.sendAgain((await refused())!.id, MobileAuth)
+  expect(await again()).toMatchObject({ successCount: 0, failCount: 2 })
+  expect(await refused()).toMatchObject({ metadata: { files } })
+  upload.mockResolvedValue({})
+  expect(await again()).toMatchObject({ successCount: 1, failCount: 0 })
+  expect([await refused(), sent().slice(-2)]).toEqual([undefined, ['W1 b', 'W1 c']])
+})
+
 it('keeps what got no answer for the profile, and sends none that the order has already', async () => {
   upload.mockResolvedValueOnce({}).mockRejectedValueOnce(new RequestError('no reply')).mockResolvedValue({})
   expect(await sendOrderPhotos(['W1'], photos)).toEqual({ missing: 0, waiting: 2 })

@@ -73,9 +73,9 @@ export async function uploadAll(
 const patience = 8000
 
 export interface PhotosSent {
-  /** Refused, or gone from the phone. */
+  /** Gone from the phone, or refused and not kept. */
   missing: number
-  /** On the phone, and still to be sent: by themselves, or from the profile. */
+  /** On the phone, and still to be sent: by themselves, or from the profile, which says what was refused. */
   waiting: number
 }
 
@@ -130,23 +130,28 @@ export async function sendOrderPhotos(
     return { missing: notStored.length * photos.length, waiting: ids.length * photos.length }
   const lost = await sendAtOnce(notStored, photos, kind)
   const sending = OfflineStorage.syncOfflineRequests(MobileAuth, ids)
-  const result = await within(patience, sending).catch(() => null)
+  const outcome = sending.then(({ missing = 0, refused = 0 }) => ({ missing: missing - refused, refused }))
+  const result = await within(patience, outcome).catch(() => null)
   // Nobody is told in front of the form any more.
   if (!result)
-    void sending.then(
-      ({ missing }) => missing && toast(missingText(missing)),
+    void outcome.then(
+      ({ missing, refused }) => {
+        const text = photosText({ missing, waiting: refused })
+        if (text) toast(text)
+      },
       () => {},
     )
   const left = (await OfflineStorage.getPendingRequests()).filter(({ id }) => ids.includes(id))
   const waiting = left.reduce((sum, { metadata }) => sum + (metadata.files?.length ?? 0), 0)
-  return { missing: lost + (result?.missing ?? 0), waiting }
+  return { missing: lost + (result?.missing ?? 0), waiting: waiting + (result?.refused ?? 0) }
 }
-
-const missingText = (count: number) => translate('tasks.photosMissing', { count })
 
 /** What a success adds about photos that aren't there yet; '' when all are. */
 export const photosText = ({ missing, waiting }: PhotosSent): string =>
-  [missing && missingText(missing), waiting && translate('tasks.photosWaiting', { count: waiting })]
+  [
+    missing && translate('tasks.photosMissing', { count: missing }),
+    waiting && translate('tasks.photosWaiting', { count: waiting }),
+  ]
     .filter(Boolean)
     .join(' · ')
 

@@ -4,6 +4,7 @@ import { nameOf } from '@/platform/files'
 import type { OfflineRequest, QueuedFile } from '@/types'
 import { isRefusal, kindOf, statusOf } from '../server/failure'
 import { writeLog } from '../log'
+import { refusePicture } from './requests'
 import { firstText, readList, uploadedAddress } from '../server/replies'
 import { uploadWorkOrderFile } from '../server/request'
 import { resolveFileUrl } from '../session/server-address'
@@ -13,13 +14,14 @@ const isLost = (error: unknown) => isRefusal(statusOf(error)) || kindOf(error) =
 
 /**
  * Sends files one after the other: together they would be too much for a weak network. One that will never arrive is left
- * out and counted, and the others go. Rejects when one gets no answer: it and those behind it wait. `next` hears after
+ * out and counted, `lost` hears of it, and the others go. Rejects when one gets no answer: it and those behind it wait. `next` hears after
  * each which are left, so that the next try goes on from there.
  */
 export async function sendEach<T>(
   files: readonly T[],
   send: (file: T) => Promise<unknown>,
   next: (left: T[]) => unknown = () => {},
+  lost: (file: T, error: unknown) => unknown = () => {},
 ): Promise<number> {
   const left = [...files]
   let missing = 0
@@ -31,6 +33,8 @@ export async function sendEach<T>(
       if (!isLost(error)) throw error
       writeLog('warn', 'utils/offline-storage', '[OfflineStorage] a file is missing:', error)
       missing++
+      // oxlint-disable-next-line no-await-in-loop
+      await lost(left[0]!, error)
     }
     left.shift()
     // oxlint-disable-next-line no-await-in-loop
@@ -38,6 +42,10 @@ export async function sendEach<T>(
   }
   return missing
 }
+
+/** Keeps a picture that the server refuses. False for one that is gone from the phone. */
+export const keepRefused = async (workOrderId: string, picture: QueuedFile, error: unknown) =>
+  isRefusal(statusOf(error)) && refusePicture(workOrderId, picture, error)
 
 /** Whether a file has arrived although its answer got lost: pictures have names that no other has. */
 export const findFile = (listed: unknown, file: string): object | undefined =>
@@ -59,16 +67,18 @@ function without({ body, metadata }: Write, { file, field }: QueuedFile, address
 }
 
 /**
- * Sends the pictures of a write and puts their addresses into its body. Answers that body, and how many are missing.
+ * Sends the pictures of a write and puts their addresses into its body. Answers that body, how many are missing,
+ * and how many of them the phone still has, since the server has refused them.
  * `keep` stores how far it got. `found` is the first picture on the server, when an earlier try has arrived.
  */
 export async function sendPictures(
   write: Write,
   keep: (fields: Write) => Promise<unknown>,
   found?: object,
-): Promise<{ body: string; missing: number }> {
+): Promise<{ body: string; missing: number; refused: number }> {
   const { files = [], workOrderId } = write.metadata
   let now = write
+  let refused = 0
   const missing = await sendEach(
     files,
     async (picture) => {
@@ -81,6 +91,9 @@ export async function sendPictures(
       now = without(now, picture, address && resolveFileUrl(address))
     },
     () => keep(now),
+    async (picture, error) => {
+      if (await keepRefused(workOrderId, picture, error)) refused++
+    },
   )
-  return { body: now.body, missing }
+  return { body: now.body, missing, refused }
 }

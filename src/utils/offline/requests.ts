@@ -2,9 +2,10 @@
 import * as database from '@/platform/database'
 import { serverAhead } from '@/platform/server-clock'
 import { system } from '@/platform/system'
-import type { Attempt, Off, OfflineRequest, Owner, SentWrite } from '@/types'
+import type { Attempt, Off, OfflineRequest, Owner, QueuedFile, SentWrite } from '@/types'
 import { kindOf, mayHaveArrived } from '../server/failure'
 import { writeLog } from '../log'
+import { path } from '../server/address'
 import { isEqualWrite } from './arrival'
 import { firstText } from '../server/replies'
 import { currentOwner } from '../session/owner'
@@ -33,6 +34,8 @@ export function timeLeft({ attempt }: Pick<OfflineRequest, 'attempt'>): number {
   return !attempt || now < attempt.from ? 0 : Math.max(0, attempt.to - now)
 }
 
+const newId = () => `req_${Date.now()}_${randomText()}`
+
 /** Answers the entry's id. Rejects when it could not be kept. */
 export async function addOfflineRequest(
   url: string,
@@ -45,7 +48,7 @@ export async function addOfflineRequest(
 ): Promise<string> {
   const now = Date.now()
   const entry: OfflineRequest = {
-    id: `req_${now}_${randomText()}`,
+    id: newId(),
     url,
     method,
     headers: Object.fromEntries(
@@ -127,6 +130,44 @@ export async function refuseRequest(id: string, problem: unknown, owner: Owner):
     ({ status: 'failed', ...reasonOf(problem), lastAttempt: Date.now(), attempt: undefined }) as const
   await changeRequest(id, edit, owner).catch(() => {})
 }
+
+/**
+ * The server refuses a picture of an order: nobody could take it again. It stays beside the others of that order, and the
+ * profile tells why. False when the phone has no room for that.
+ */
+export const refusePicture = (
+  workOrderId: string,
+  { file, kind: sort }: QueuedFile,
+  problem: unknown,
+  owner: Owner = currentOwner(),
+): Promise<boolean> =>
+  database
+    .change(async (open) => {
+      const queue = open(kind, owner)
+      const before = (await queue.list()).find(
+        ({ status, metadata }) =>
+          status === 'failed' && metadata.type === 'photo' && metadata.workOrderId === workOrderId,
+      )
+      const files = [...(before?.metadata.files ?? []), { file, kind: sort }]
+      const now = Date.now()
+      const entry: OfflineRequest = {
+        id: newId(),
+        url: path`/api/v1/work-orders/${workOrderId}/attachments`,
+        method: 'POST',
+        headers: {},
+        body: '{}',
+        timestamp: now,
+        retryCount: 0,
+        ...before,
+        ...reasonOf(problem),
+        metadata: { type: 'photo', workOrderId, files },
+        status: 'failed',
+        lastAttempt: now,
+      }
+      await queue.put(entry.id, entry)
+      return true
+    })
+    .catch(() => false)
 
 export async function updateRequestStatus(
   id: string,

@@ -43,6 +43,8 @@ export interface SyncResult {
   waitCount: number
   /** Pictures that were refused, or gone from the phone. */
   missing?: number
+  /** Those of them that the phone still has. */
+  refused?: number
 }
 
 /** What was asked for last: the others wait for those before them. */
@@ -80,9 +82,10 @@ async function sendWaiting(auth: Sender, only?: readonly string[]): Promise<Sync
       const outcome = await sendOne(id, auth, owner)
       if (outcome === 'later') result.waitCount++
       if (typeof outcome === 'string') continue
-      result.successCount++
+      if (!outcome.isEmpty) result.successCount++
       result.failCount += outcome.missing
       if (outcome.missing) result.missing = (result.missing ?? 0) + outcome.missing
+      if (outcome.refused) result.refused = (result.refused ?? 0) + outcome.refused
       log('log', '同步成功:', id)
     } catch (error) {
       result.failCount++
@@ -95,7 +98,13 @@ async function sendWaiting(auth: Sender, only?: readonly string[]): Promise<Sync
   return result
 }
 
-type Outcome = { missing: number } | 'later' | 'gone'
+interface Done {
+  missing: number
+  refused?: number
+  /** None of its pictures has arrived. */
+  isEmpty?: boolean
+}
+type Outcome = Done | 'later' | 'gone'
 
 /** Rejects when the write has to wait for another time. */
 async function sendOne(id: string, auth: Sender, owner: Owner): Promise<Outcome> {
@@ -123,19 +132,19 @@ async function sendOne(id: string, auth: Sender, owner: Owner): Promise<Outcome>
       return { missing: 0 }
     }
   }
-  const { body, missing } = await sendFiles(found.entry, auth, owner)
+  const { body, missing, refused } = await sendFiles(found.entry, auth, owner)
   if (metadata.type === 'photo') {
     await completeRequest(id, owner)
-    return { missing }
+    return { missing, refused, isEmpty: missing === metadata.files?.length }
   }
-  return (await send({ ...found.entry, body }, auth, owner)) ? { missing } : 'later'
+  return (await send({ ...found.entry, body }, auth, owner)) ? { missing, refused } : 'later'
 }
 
 /** A picture that was tried without an answer is looked for among the files of its order. */
 async function sendFiles(entry: OfflineRequest, auth: Sender, owner: Owner) {
   const { id, metadata } = entry
   const [first] = metadata.files ?? []
-  if (!first) return { body: entry.body, missing: 0 }
+  if (!first) return { body: entry.body, missing: 0, refused: 0 }
   const found = entry.attempt && findFile(await readFiles(metadata.workOrderId, auth), first.file)
   const note = (fields: Partial<OfflineRequest>) => changeRequest(id, () => fields, owner).catch(() => {})
   await note({ attempt: newAttempt() })
