@@ -64,6 +64,7 @@ export const OfflineStorage = {
   cacheWorkOrders: workOrders.cache,
   getCachedWorkOrders: workOrders.readAll,
   getCachedWorkOrder: workOrders.read,
+  dropCachedWorkOrder: workOrders.drop,
   cacheEquipments: equipments.cache,
   getCachedEquipments: equipments.readAll,
   getCachedEquipment: equipments.read,

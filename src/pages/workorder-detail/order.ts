@@ -5,7 +5,7 @@ import { isImage, mergeFiles } from '@/records/files'
 import type { WorkOrder } from '@/types'
 import { getWorkOrder, getWorkOrderAttachments } from '@/utils/api'
 import { isStoredUser } from '@/utils/session/current-user'
-import { isRefusal, statusOf } from '@/utils/server/failure'
+import { isGone, isRefusal, statusOf } from '@/utils/server/failure'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { firstOf, firstText } from '@/utils/server/replies'
@@ -49,6 +49,7 @@ export function useOrder(id: string) {
       try {
         return (await getWorkOrder(id)) || null
       } catch (error) {
+        if (isGone(error)) void OfflineStorage.dropCachedWorkOrder(id).catch(() => {})
         if (statusOf(error) === 404) return null
         writeLog('error', 'pages/workorder-detail', '加载工单详情失败:', error)
         // In a cellar an inspection that was begun is reached from here.

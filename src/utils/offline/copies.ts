@@ -42,6 +42,7 @@ function copies<T extends object>(kind: CopyKind, idField: string, word: string)
       const found = await database.read((open) => open(kind, currentOwner()).get(id))
       return (found as Copy<T> | undefined) ?? null
     },
+    drop: (id: string): Promise<void> => database.change((open) => open(kind, currentOwner()).remove(id)),
   }
 }
 
