@@ -16,7 +16,8 @@ export interface Targets {
 }
 
 export function useTargets({ host, alerts, mainTab }: Targets) {
-  const here: Partial<Ways> = {
+  /** All that other screens leave to this one: a way that is missing here would lead back to here for ever. */
+  const here: Omit<Ways, 'dispatch' | 'orders' | 'other'> = {
     group: ({ hierarchy_group_id, title, message }) =>
       host.showOrder({
         hierarchy_group_id,
