@@ -140,6 +140,12 @@ test("somebody else's finding for the same line isn't replaced without a questio
   await openWhileTheyFind('7.00' as never)
   await count.save({ found: 8 }, { result: 'matched' })
   expect(stored[0]!.found).toBe(8)
+  // They may do so while the sheet is open, too.
+  count.open(count.rows[0]!)
+  await flushPromises()
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 5000)
+  stored[0]!.found = 4
+  expect(await save(false)).toBe(4)
   vi.restoreAllMocks()
 })
 

@@ -13,6 +13,7 @@ import { labelled, translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { anyHolds } from '@/utils/text/match'
+import { soon } from '@/utils/within'
 import { useCountLines, type CountLine } from './lines'
 
 export interface CountTask {
@@ -133,6 +134,8 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
 
   /** With what somebody else has found for the same line since it was opened. Null when it isn't to be sent. */
   async function withOthers(line: L, own: Record<string, unknown>): Promise<Record<string, unknown> | null> {
+    // Its sheet may have been open for as long as it takes to count a shelf.
+    await soon(lines.renewOld(3000))
     const now = list.rows.value.find((one) => one.id === line.id)
     if (!now) return own
     const plain = (state: object) =>
@@ -245,8 +248,8 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
     open(line: L): void {
       sent = []
       opened.value = { taskId: taskId.value, line }
-      // Until it is saved, it is known whether somebody else has counted it.
-      lines.renewOld()
+      // Until it is saved, it is mostly known whether somebody else has counted it.
+      void lines.renewOld()
     },
     close(): void {
       opened.value = null

@@ -24,6 +24,7 @@ export function useCountLines<L extends CountLine>(
   const recorded = useConfirmed<L>((line) => line.id)
   let reading: Promise<void> = Promise.resolve()
   let readAt = 0
+  let renewing: Promise<void> | undefined
 
   const readAll = (id: string) =>
     readPages(
@@ -59,7 +60,10 @@ export function useCountLines<L extends CountLine>(
     load: () => (reading = list.load()),
     refresh: () => (reading = list.refresh()),
     /** Each recorded line has them read again: who counts without a pause needn't read them twice. */
-    renewOld: () => void (Date.now() - readAt > 10_000 && list.renew()),
+    async renewOld(maxAge = 10_000): Promise<void> {
+      if (Date.now() - readAt > maxAge)
+        await (renewing ??= list.renew().finally(() => (renewing = undefined)))
+    },
     clear(): void {
       recorded.clear()
       list.clear()
