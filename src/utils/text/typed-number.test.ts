@@ -5,6 +5,7 @@ it('reads what was typed, and makes no other number of what it can’t read', ()
   const texts = [
     ' 12.50 ',
     '1,5',
+    '0,125',
     '.5',
     '5.',
     '0',
@@ -20,6 +21,7 @@ it('reads what was typed, and makes no other number of what it can’t read', ()
   expect(texts.map((text) => typedNumber(text))).toEqual([
     12.5,
     1.5,
+    0.125,
     0.5,
     5,
     0,

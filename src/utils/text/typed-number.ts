@@ -1,16 +1,21 @@
 import { translate } from '../i18n'
 
 /**
- * A price or a quantity as it was typed, 0 for an empty field. NaN when it is no number or below 0, so that nothing false
- * is reckoned or sent. One or two digits behind a comma are decimals; three may be thousands, and nobody knows which:
- * "1,200" is NaN.
+ * The digits and the decimal point as a program reads them: Asian keyboards type wide ones, and some phones a comma. One
+ * or two digits behind it are decimals, as are all behind "0,"; three may be thousands, and nobody knows which.
  */
-export function typedNumber(text: string): number {
-  // Asian keyboards type wide digits.
-  const plain = text
+export const plainDigits = (text: string): string =>
+  text
     .normalize('NFKC')
     .trim()
-    .replace(/,(\d{1,2})$/, '.$1')
+    .replace(/^(-?0),(?=\d)|,(?=\d{1,2}(?!\d))/, '$1.')
+
+/**
+ * A price or a quantity as it was typed, 0 for an empty field. NaN when it is no number or below 0, so that nothing false
+ * is reckoned or sent: "1,200" is NaN.
+ */
+export function typedNumber(text: string): number {
+  const plain = plainDigits(text)
   if (!plain) return 0
   return /^(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : NaN
 }

@@ -133,6 +133,9 @@ describe('measured values', () => {
     ['20', 'normal', false],
     ['9.9', 'wear', true],
     ['20.1', 'replace', true],
+    ['20,5', 'replace', true],
+    ['２０．５', 'replace', true],
+    ['20,5 mm', undefined, true],
     ['25mm', undefined, true],
     ['', undefined, false],
   ])('%j within 10 and 20 is %s', (value, verdict, warns) => {

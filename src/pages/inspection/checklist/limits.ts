@@ -1,5 +1,6 @@
 /** Measured values and the limits that they are held against. Both limits belong to the range. */
 import { translate } from '@/utils/i18n'
+import { plainDigits } from '@/utils/text/typed-number'
 import { hasInspectionResultValue, isPresent, type ChecklistItem } from './item'
 
 type Item = Partial<ChecklistItem>
@@ -9,8 +10,10 @@ const upper = (item: Item) => item.max_value ?? item.max
 const below = (value: number, limit: unknown) => isPresent(limit) && value < Number(limit)
 const above = (value: number, limit: unknown) => isPresent(limit) && value > Number(limit)
 
+const textOf = (value: unknown) => plainDigits(String(value ?? ''))
+
 /** The whole text as a number; blanks are none. */
-const asNumber = (value: unknown) => (String(value ?? '').trim() ? Number(value) : NaN)
+const asNumber = (value: unknown) => (textOf(value) ? Number(textOf(value)) : NaN)
 
 export const hasNumericRange = (item: Item): boolean =>
   [lower(item), upper(item)].some((limit) => Number.isFinite(asNumber(limit)))
@@ -26,7 +29,7 @@ export function getNumericObjectiveVerdict(item: Item): 'normal' | 'wear' | 'rep
 
 /** Also for a value with its unit behind it. */
 export function isValueOutOfRange(item: Item): boolean {
-  const value = hasInspectionResultValue(item) ? Number.parseFloat(String(item.result_value)) : NaN
+  const value = hasInspectionResultValue(item) ? Number.parseFloat(textOf(item.result_value)) : NaN
   return below(value, lower(item)) || above(value, upper(item))
 }
 

@@ -3,11 +3,12 @@ import { ref, type Ref } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
 import { translate as t } from '@/utils/i18n'
 import { showSizedToast } from '@/utils/text/sized-toast'
+import { plainDigits } from '@/utils/text/typed-number'
 
 /** None for an empty field, null for what is no number of hours. What stands behind the number is passed over. */
 export function readHours(text: string): number | undefined | null {
   if (!text.trim()) return undefined
-  const hours = Number.parseFloat(text.trim().replace(',', '.'))
+  const hours = Number.parseFloat(plainDigits(text).replace(',', '.'))
   return hours >= 0 ? hours : null
 }
 

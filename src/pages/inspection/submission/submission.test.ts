@@ -27,6 +27,7 @@ beforeAll(() => ensureTexts())
 it.each([
   ['3.5', 3.5],
   ['2,5', 2.5],
+  ['２．５', 2.5],
   ['0', 0],
   [' ', undefined],
   ['-1', null],
