@@ -9,8 +9,13 @@ const previewLength = 50
 
 export const notesAddress = (orderId: string): string => path`/api/v1/work-orders/${orderId}/comments`
 
-/** Never rejects: what can't be stored either counts as refused. */
-export function sendNote(orderId: string, content: string, comment_type = 'general'): Promise<Sent<unknown>> {
+/** Never rejects: what can't be stored either counts as refused. `kept` is that of `sendOrQueue`. */
+export function sendNote(
+  orderId: string,
+  content: string,
+  comment_type = 'general',
+  kept?: () => unknown,
+): Promise<Sent<unknown>> {
   const url = notesAddress(orderId)
   const body = { content, comment_type }
   return sendOrQueue<unknown>(
@@ -26,6 +31,7 @@ export function sendNote(orderId: string, content: string, comment_type = 'gener
       workOrderId: orderId,
       meta: { content: content.slice(0, previewLength), commentType: comment_type },
       fields: ['content', 'comment_type'],
+      kept,
     },
   ).catch((error: unknown) => ({ refused: error }))
 }

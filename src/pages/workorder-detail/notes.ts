@@ -1,7 +1,8 @@
 /** What people wrote about an order. A note without a network waits on the phone. */
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
+import { useDraft } from '@/composables/writing/drafts'
 import { pendingRows, strikeArrived } from '@/composables/writing/offline-queue'
 import { notesAddress, sendNote } from '@/composables/writing/notes'
 import { toast } from '@/platform/toast'
@@ -26,6 +27,17 @@ export function useNotes(orderId: string) {
   const type = ref<NoteType | null>('general')
   const text = ref('')
   const { busy, run } = useBusy()
+  const isStarted = () => text.value.trim() !== ''
+  const draft = useDraft({
+    type: 'note',
+    read: () => ({ type: type.value, text: text.value }),
+    show(kept) {
+      type.value = kept.type
+      text.value = kept.text
+    },
+    isStarted,
+  })
+  watch(isOpen, (isShown) => isShown && void draft.open(orderId))
 
   const sent = useLoad(
     async () => {
@@ -58,8 +70,9 @@ export function useNotes(orderId: string) {
 
   async function send(): Promise<void> {
     const content = text.value
-    const outcome = await sendNote(orderId, content, type.value ?? undefined)
+    const outcome = await sendNote(orderId, content, type.value ?? undefined, draft.drop)
     if ('refused' in outcome) {
+      void draft.keep()
       writeLog('error', 'pages/workorder-detail', '添加备注失败:', outcome.refused)
       toast(failureText(outcome.refused, { server: true, fallback: t('workorderDetail.noteAddFailed') })!)
       return
@@ -75,7 +88,9 @@ export function useNotes(orderId: string) {
   }
 
   return {
-    isStarted: () => text.value.trim() !== '',
+    isStarted,
+    /** Its user has thrown it away. */
+    discard: draft.drop,
     notes: computed(() => [...(sent.value.value ?? []), ...(waiting.value.value ?? [])]),
     isKnown: computed(() => sent.value.value !== undefined),
     failed: sent.failed,

@@ -29,8 +29,7 @@ export function useRating(shown: ShownOrder) {
       stars.value = kept.stars
       feedback.value = kept.feedback
     },
-    isStarted: () => stars.value > 0,
-    typing: false,
+    isStarted: () => isStarted(),
   })
   void draft.open(shown.id)
 
@@ -96,6 +95,8 @@ export function useRating(shown: ShownOrder) {
 
   return {
     isStarted,
+    /** Its user has thrown it away. */
+    discard: draft.drop,
     stars,
     feedback,
     busy,

@@ -1,0 +1,40 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, nextTick } from 'vue'
+import * as store from '@/platform/store'
+import { OfflineStorage } from '@/utils/offline-storage'
+import { RequestError } from '@/utils/server/request-error'
+import { useNotes } from './notes'
+
+const apiRequest = vi.hoisted(() => vi.fn())
+vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), apiRequest }))
+
+beforeEach(() => {
+  store.set('kalvio_token', 'T')
+  store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
+  return OfflineStorage.clearAll()
+})
+
+it('has a note again that was being written when the app was closed, until it is sent', async () => {
+  const open = async () => {
+    const scope = effectScope()
+    const notes = scope.run(() => useNotes('WO-1'))!
+    notes.isOpen.value = true
+    await nextTick()
+    await OfflineStorage.getAllDrafts()
+    return { notes, close: () => scope.stop() }
+  }
+  const first = await open()
+  first.notes.text.value = '制动器异响'
+  await nextTick()
+  first.close()
+
+  const again = await open()
+  await vi.waitFor(() => expect(again.notes.text.value).toBe('制动器异响'))
+  apiRequest.mockRejectedValueOnce(new RequestError('too long', 422)).mockResolvedValue({})
+  await again.notes.submit()
+  await vi.waitFor(async () => expect(await OfflineStorage.getAllDrafts()).toHaveLength(1))
+  await again.notes.submit()
+  expect(again.notes.text.value).toBe('')
+  again.close()
+  await vi.waitFor(async () => expect(await OfflineStorage.getAllDrafts()).toEqual([]))
+})
