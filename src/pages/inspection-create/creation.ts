@@ -79,8 +79,17 @@ export function useCreation(page: Page<'inspection-create'>) {
     ...(children.value.value ?? []),
   ])
   const { ticks, chosen } = useChosen(() => family.value)
+  /** Those that an earlier visit had left out, until they are there again. */
+  let leftBefore: string[] | undefined
+  const leftOut = () =>
+    leftBefore ??
+    (children.value.value ?? []).filter((one) => !ticks.isTicked(one)).map((one) => one.equipment_id)
   async function loadFamily(): Promise<void> {
-    if (await children.load()) ticks.all()
+    const found = await children.load()
+    if (!found) return
+    ticks.all()
+    found.filter((one) => leftBefore?.includes(one.equipment_id)).forEach(ticks.toggle)
+    leftBefore = undefined
   }
 
   const assignees = shallowRef<Option[]>([])
@@ -106,29 +115,39 @@ export function useCreation(page: Page<'inspection-create'>) {
 
   async function load(): Promise<void> {
     void departments.load()
-    const found = await equipment.load()
+    const [found] = await Promise.all([equipment.load(), opening])
     if (!found) return
-    form.department_id = String(found.department_id ?? '')
     if (!isTitleOwn.value) form.title = defaultTitle(found.name || name || id)
-    await Promise.all([loadFamily(), loadAssignees()])
+    if (!isBegun) form.department_id = String(found.department_id ?? '')
+    await Promise.all([loadFamily(), isBegun ? readAssignees() : loadAssignees()])
   }
 
   const tried = newTried()
   // One for each equipment, in whatever tab.
   tried.form = `inspection of ${id}`
-  /** Only what nobody has answered outlives the form. */
-  const draft = useDraft({
+  /** Something was typed that nobody has sent. */
+  const isStarted = () => !busy.value && (isTitleOwn.value || form.description.trim() !== '')
+  /** What was entered in an earlier visit is in the form again. */
+  let isBegun = false
+  /** Created or thrown away: then only what nobody has answered outlives the form. */
+  let isOver = false
+  const draft = useDraft<{ entered?: { form: InspectionForm; isTitleOwn: boolean; left: string[] } }>({
     type: 'inspection_order',
-    typing: false,
     tried,
-    read: () => ({}),
-    show(_, keptAt) {
+    read: () =>
+      isOver ? {} : { entered: { form: { ...form }, isTitleOwn: isTitleOwn.value, left: leftOut() } },
+    show({ entered }, keptAt) {
       // By then an equal order is meant as another one.
       if (Date.now() - keptAt > halfDay) tried.unsure = {}
+      if (!entered) return
+      isBegun = true
+      Object.assign(form, entered.form)
+      isTitleOwn.value = entered.isTitleOwn
+      leftBefore = entered.left
     },
-    isStarted: () => busy.value,
+    isStarted: () => Object.keys(tried.unsure).length > 0 || (!isOver && (busy.value || isStarted())),
   })
-  void draft.open(id)
+  const opening = draft.open(id)
   const send = useSending(id, tried)
   async function create(): Promise<boolean> {
     const target = { id, name, equipment: equipment.value.value ?? {}, chosen: chosen.value }
@@ -136,6 +155,7 @@ export function useCreation(page: Page<'inspection-create'>) {
       const reply = await send(creationBody(form, target))
       const count = createdCount(reply, chosen.value)
       if (count <= 0) throw new Error('nothing was created')
+      isOver = true
       void draft.drop()
       touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
       toast(createdText(reply, count), { icon: 'success' })
@@ -162,8 +182,11 @@ export function useCreation(page: Page<'inspection-create'>) {
     loadFamily,
     loadAssignees,
     assigneesFailed: offered.failed,
-    /** Something was typed that nobody has sent. */
-    isStarted: () => !busy.value && (isTitleOwn.value || form.description.trim() !== ''),
+    isStarted,
+    discard(): Promise<boolean> {
+      isOver = true
+      return draft.keep()
+    },
     /** Somebody is about to choose from a list that could not be read. */
     completeDepartments: () => departments.failed.value && void departments.load(),
     completeAssignees: () => offered.failed.value && void readAssignees(),
