@@ -7,7 +7,7 @@ import type { Notification, NotificationTextKeys } from '@/types'
 import { getCurrentLocale, labelled, translate } from '@/utils/i18n'
 import { isRecord } from '@/utils/server/replies'
 import { asText as text } from '@/utils/text/as-text'
-import { readJson } from '@/utils/text/read-json'
+import { readJson } from '@/utils/read-json'
 import { serverText } from '@/vocabulary/server-texts'
 import { assignments, batchAssignments } from './subject'
 

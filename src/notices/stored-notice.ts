@@ -2,7 +2,7 @@
 import * as store from '@/platform/store'
 import type { TopNotice } from '@/types'
 import { isRecord } from '@/utils/server/replies'
-import { readJson } from '@/utils/text/read-json'
+import { readJson } from '@/utils/read-json'
 
 const key = 'kalvio_workorders_notice'
 

@@ -15,7 +15,7 @@ import { isSuccess, sendSigned, type SendOptions } from './server/request-send'
 import { buildApiUrl } from './session/server-address'
 import { resolveRequestTenantId } from './session/owner'
 import { forgetSession, sessionHeaders, storedToken } from './session/session-headers'
-import { readJson } from './text/read-json'
+import { readJson } from './read-json'
 
 const authTimeout = 8000
 const beatEvery = 120_000

@@ -7,7 +7,7 @@ import { readViewMode, type ViewMode } from '@/utils/navigation/equipment-screen
 import { putOnce, takeOnce } from '@/utils/navigation/markers'
 import { currentOwner } from '@/utils/session/owner'
 import { firstText } from '@/utils/server/replies'
-import { readJson } from '@/utils/text/read-json'
+import { readJson } from '@/utils/read-json'
 
 export interface EquipmentFilters {
   keyword: string

@@ -30,7 +30,7 @@ import {
 import { askServerDraft, type Sending } from './saving/sending'
 import { log } from './log'
 import { openInspection, patience, type Opened } from './opening'
-import { tryRefusedPhotosAgain } from './photos/refused-photos'
+import { tryRefusedPhotosAgain } from './checklist/refused-photos'
 import { readQuery, type Wanted } from './query'
 import { saveInspectionSnapshot, type InspectionSnapshot } from './saving/snapshot'
 

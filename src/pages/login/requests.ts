@@ -1,7 +1,7 @@
 /** The sign-in screen's own calls. */
 import * as http from '@/platform/http'
 import type { Tenant, User } from '@/types'
-import { postCredentials, type Credentials } from '@/utils/session/credentials'
+import { postCredentials, type Credentials } from '@/utils/server/credentials'
 import { defaultTenantId } from '@/utils/session/owner'
 
 export interface SignInReply {

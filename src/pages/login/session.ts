@@ -3,7 +3,7 @@ import * as store from '@/platform/store'
 import type { Tenant } from '@/types'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { MobileTenant } from '@/utils/mobile-tenant'
-import type { Credentials } from '@/utils/session/credentials'
+import type { Credentials } from '@/utils/server/credentials'
 import { requestSession, type SignInReply } from './requests'
 
 export interface SignIn extends Credentials {

@@ -8,7 +8,7 @@ import { failureText, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileTenant } from '@/utils/mobile-tenant'
-import { requestVerification, type Credentials, type Verification } from '@/utils/session/credentials'
+import { requestVerification, type Credentials, type Verification } from '@/utils/server/credentials'
 
 const restMs = 800
 

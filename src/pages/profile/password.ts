@@ -5,7 +5,7 @@ import { failureText, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
-import { requestVerification } from '@/utils/session/credentials'
+import { requestVerification } from '@/utils/server/credentials'
 import { showSizedToast } from '@/utils/text/sized-toast'
 
 const empty = { oldPassword: '', newPassword: '', confirmPassword: '' }

@@ -1,6 +1,6 @@
 /** What the label of a spare part or of a bin says: a code alone, a JSON object, or KEY:value pairs. */
 import { firstText, isRecord, type Row } from '@/utils/server/replies'
-import { readJson } from '@/utils/text/read-json'
+import { readJson } from '@/utils/read-json'
 
 export interface Label {
   raw: string

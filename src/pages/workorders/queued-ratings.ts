@@ -4,7 +4,7 @@ import { childrenOf } from '@/records/orders'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { firstText } from '@/utils/server/replies'
-import { readJson } from '@/utils/text/read-json'
+import { readJson } from '@/utils/read-json'
 import { isRateable } from '@/vocabulary/order-status'
 
 const isRating = ({ metadata, url }: OfflineRequest) =>

@@ -2,7 +2,7 @@
 import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
 import type { User } from '@/types'
-import { readJson } from '../text/read-json'
+import { readJson } from '../read-json'
 
 export const storedUser = (): User | null => userIn(store.get('kalvio_user'))
 

@@ -10,7 +10,7 @@ import { enforceCompletionState } from '../checklist/completeness'
 import type { ChecklistItem, ItemPhoto } from '../checklist/item'
 import type { InspectionCore } from '../screen'
 import type { Inspection } from '../order'
-import { itemsWithRefusedPhotos, refusedPhotoText } from './refused-photos'
+import { itemsWithRefusedPhotos, refusedPhotoText } from '../checklist/refused-photos'
 import { getItemPhotos, mostPhotos, originOf, syncInspectionItemPhotoState } from '../checklist/photo'
 
 const waiting = (file: string): ItemPhoto => ({

@@ -1,6 +1,6 @@
 /** Finds the checklist in a draft, which phones and servers have wrapped in many ways. */
 import { firstOf, isRecord } from '@/utils/server/replies'
-import { readJson } from '@/utils/text/read-json'
+import { readJson } from '@/utils/read-json'
 
 type Row = Record<string, unknown>
 

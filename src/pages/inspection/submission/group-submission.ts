@@ -27,7 +27,7 @@ import { log } from '../log'
 import { formatGroupSubmitError } from './group-errors'
 import { askHours } from './hours'
 import { untilSent } from './submission'
-import { itemsWithRefusedPhotos, refusedPhotoText } from '../photos/refused-photos'
+import { itemsWithRefusedPhotos, refusedPhotoText } from '../checklist/refused-photos'
 
 interface Result {
   work_order_id?: string

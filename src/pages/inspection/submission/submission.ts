@@ -22,7 +22,7 @@ import { loadDraft } from '../saving/draft-store'
 import type { Sending } from '../saving/sending'
 import { tellSubmittedElsewhere } from '../saving/telling'
 import { askHours } from './hours'
-import { itemsWithRefusedPhotos, refusedPhotoText, tryRefusedPhotosAgain } from '../photos/refused-photos'
+import { itemsWithRefusedPhotos, refusedPhotoText, tryRefusedPhotosAgain } from '../checklist/refused-photos'
 
 /** What keeps orders from being submitted beside their checklist; '' when nothing does. */
 export type Obstacle = ComputedRef<string>

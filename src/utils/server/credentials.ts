@@ -1,6 +1,6 @@
 import type { Tenant } from '@/types'
-import { send } from '../server/request-send'
-import { buildApiUrl } from './server-address'
+import { send } from './request-send'
+import { buildApiUrl } from '../session/server-address'
 
 export interface Credentials {
   username: string

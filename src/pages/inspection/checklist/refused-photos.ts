@@ -1,7 +1,7 @@
 /** Photos that the server will never take keep a checklist from being submitted, and are named. */
 import { translate } from '@/utils/i18n'
-import { getInspectionItemName, type ChecklistItem } from '../checklist/item'
-import { getItemPhotos } from '../checklist/photo'
+import { getInspectionItemName, type ChecklistItem } from './item'
+import { getItemPhotos } from './photo'
 
 export const itemsWithRefusedPhotos = (items: readonly ChecklistItem[]): string[] =>
   items.filter((item) => getItemPhotos(item).some((photo) => photo.refused)).map(getInspectionItemName)
