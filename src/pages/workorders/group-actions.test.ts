@@ -1,6 +1,7 @@
 import { effectScope, type EffectScope } from 'vue'
 import { afterEach, beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
+import { failure } from '@/platform/failures'
 import * as store from '@/platform/store'
 import { pass } from '@/platform/test-chance'
 import { shownToast } from '@/platform/toast'
@@ -120,7 +121,7 @@ it('goes on with the photos of a close whose answer got lost, and tells those th
   const closing = scope.run(() => useGroupClose(vi.fn()))!
   mocked.apiRequest.mockRejectedValueOnce(silence)
   mocked.getHierarchyGroups.mockResolvedValue({ groups: [groupOf('completed')], total_pages: 1 })
-  upload.mockRejectedValueOnce(refusal(413, 'too large'))
+  upload.mockRejectedValueOnce(failure('unavailable'))
   closing.show(groupOf('in-progress'))
   closing.entry.value = { reason: 'completed', remark: '', photos: ['local://a/1.jpg', 'local://b/2.jpg'] }
   await closing.submit()
