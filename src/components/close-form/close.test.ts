@@ -4,7 +4,7 @@ import type { WorkOrder } from '@/types'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
 import { currentOwner } from '@/utils/session/owner'
-import { useClosing, type CloseEntry } from './close'
+import { useClosing, type CloseEntry, type Closing } from './close'
 import { finishCloses } from './finish'
 
 const { apiRequest, getWorkOrder } = vi.hoisted(() => ({ apiRequest: vi.fn(), getWorkOrder: vi.fn() }))
@@ -18,7 +18,7 @@ const given: CloseEntry = { reason: 'plan_changed', remark: 'later', photos: ['l
 const closedAs = (close_reason: string, close_remark: string | null) =>
   ({ work_order_id: 'W', status: 'completed', close_reason, close_remark }) as WorkOrder
 
-function close(now: WorkOrder) {
+function close(now: WorkOrder, more: Partial<Closing<string>> = {}) {
   const closing = effectScope().run(() => useClosing())!
   closing.entry.value = { ...given }
   const done = vi.fn(() => 'closed')
@@ -33,6 +33,7 @@ function close(now: WorkOrder) {
       found: () => 'found closed',
       done,
       failed: 'failed',
+      ...more,
     })
   return { send, done, closing }
 }
@@ -62,6 +63,15 @@ it("offers remark and photos to an order that a colleague has closed, and doesn'
   expect(added.sendNote).toHaveBeenCalledWith('W', 'later')
   expect(added.sendOrderPhotos).toHaveBeenCalledWith(['W'], ['local://1'])
   expect(done).not.toHaveBeenCalled()
+})
+
+it('offers remark and photos to the order of a group that a colleague had closed before the others', async () => {
+  const { send, done } = close(closedAs('completed', null), { orders: ['W', 'W2'], isPartial: () => true })
+  apiRequest.mockReset().mockResolvedValue({})
+  expect(await send()).toBe(true)
+  expect(done).toHaveBeenCalledWith('closed now')
+  expect(added.sendOrderPhotos.mock.calls.map(([orders]) => orders)).toEqual([['W2'], ['W']])
+  expect(added.sendNote).toHaveBeenCalledWith('W', 'later')
 })
 
 it.each([

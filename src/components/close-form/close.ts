@@ -48,6 +48,8 @@ export interface Closing<R> {
   closed(): Promise<readonly WorkOrder[] | undefined>
   /** What `read` would have answered, had the answer not been lost. */
   found(orders: readonly WorkOrder[]): R
+  /** Whether fewer orders were left to close than the form showed. */
+  isPartial?(result: R): boolean
   /** Tells the success, and shows it. */
   done(result: R): string
   failed: string
@@ -103,6 +105,13 @@ export async function addToOrders(
   return true
 }
 
+const offerEntry = (orders: readonly string[], { remark, photos }: CloseEntry) =>
+  addToOrders(
+    orders,
+    { text: remark.trim(), photos },
+    { title: t('closedByOther'), message: t('closedByOtherAsk') },
+  )
+
 /**
  * Closes something, sends its photos, and tells what became of both. `working` is what else it must not overlap, `chosen`
  * the orders of a group.
@@ -140,6 +149,7 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
       return orders?.every((order) => isClosedAs(order, given)) ? closing.found(orders) : undefined
     }
     let text: string
+    let isPartial: boolean | undefined
     try {
       // It may take long: one that is given up too soon is told as failed, and its photos are never sent.
       const post = () =>
@@ -152,6 +162,7 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
           return found
         },
       )
+      isPartial = closing.isPartial?.(result as R)
       text = closing.done(result as R)
     } catch (error) {
       writeLog('error', 'components/close-form', '[Close] 关闭失败:', closing.id, error)
@@ -162,22 +173,25 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
         void draft.keep()
       }
       if (isRefusal(statusOf(error)) && (await soon(closing.closed()))) {
-        const isDone = await addToOrders(
-          closing.orders,
-          { text: given.remark.trim(), photos: given.photos },
-          { title: t('closedByOther'), message: t('closedByOtherAsk') },
-        )
+        const isDone = await offerEntry(closing.orders, given)
         if (isDone) forget()
         return isDone
       }
       toast(failureText(error, { server: true, fallback: closing.failed })!, { duration: 3000 })
       return false
     }
+    // Those that a colleague had closed before got nothing of this form.
+    const theirs = ((isPartial && (await soon(closing.closed()))) || [])
+      .filter((order) => !isClosedAs(order, given))
+      .map((order) => order.work_order_id)
+    const own = closing.orders.filter((id) => !theirs.includes(id))
     // Once they wait on the phone the draft goes: they would be offered again.
-    const left = photosText(await sendOrderPhotos(closing.orders, given.photos, null, owner, forget))
+    const left = photosText(await sendOrderPhotos(own, given.photos, null, owner, forget))
+    if (isAtWork(owner)) {
+      toast(left ? `${text} · ${left}` : text, left ? { duration: 4000 } : { icon: 'success' })
+      if (theirs.length && (given.remark.trim() || given.photos.length)) await offerEntry(theirs, given)
+    }
     forget()
-    if (!isAtWork(owner)) return true
-    toast(left ? `${text} · ${left}` : text, left ? { duration: 4000 } : { icon: 'success' })
     return true
   }
 

@@ -147,6 +147,7 @@ export function useGroupClose(changed: () => unknown) {
       orders: toClose,
       closed: () => readClosed(target, toClose),
       found: () => open.value.length,
+      isPartial: (count) => count < open.value.length,
       done: (count) => t('batchCloseResult', { count }),
       failed,
     })
