@@ -44,6 +44,13 @@ test('starts an order once it is approved, and finishes none that has not begun'
   })
 })
 
+test('takes no order for a late one before its day is set', async () => {
+  const { user_id: assigned_to } = (await call('GET', '/auth/me')).body
+  await call('POST', '/work-orders', { title: '月检', equipment_id: 'EQ-0001', assigned_to })
+  const { pending_work_orders } = await get('/workbench/overview')
+  expect(pending_work_orders.items[0]).toMatchObject({ title: '月检', is_overdue: false })
+})
+
 test('decides an approval step by step, back and forth, and its purchase request follows', async () => {
   const waiting = async () => (await get('/approvals/pending?page_size=500')).items as Json[]
   const own = async (type: string, states: string) =>

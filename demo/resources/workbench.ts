@@ -17,6 +17,8 @@ const favoriteOf = (ask: Ask, type: unknown, id: unknown) =>
 const isOpen = ({ status }: WorkOrder) => status === 'pending' || status === 'in-progress'
 const newest = (orders: WorkOrder[], time: 'created_at' | 'completed_at') =>
   orders.toSorted((a, b) => textOf(b[time]).localeCompare(textOf(a[time])))
+/** Nobody is late for a day that isn't set. */
+const isLate = ({ scheduled_end: end }: WorkOrder, at: unknown) => Boolean(end) && textOf(end) < textOf(at)
 const percent = (part: number, whole: number) => (whole ? Math.round((part / whole) * 1000) / 10 : 0)
 
 export const workbench = () =>
@@ -26,11 +28,11 @@ export const workbench = () =>
       const mine = company.orders.filter((one) => one.assigned_to === person.user_id)
       const open = newest(mine.filter(isOpen), 'created_at').map((one) => ({
         ...orderView(company, one),
-        is_overdue: textOf(one.scheduled_end) < now(),
+        is_overdue: isLate(one, now()),
       }))
       const done = newest(mine.filter(isDone), 'completed_at').map((one) => ({
         ...orderView(company, one),
-        on_time: textOf(one.scheduled_end) >= textOf(one.completed_at),
+        on_time: !isLate(one, one.completed_at),
       }))
       return ask.json({
         pending_work_orders: {
