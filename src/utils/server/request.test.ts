@@ -181,17 +181,19 @@ describe('endpoints', () => {
   })
 
   it.each([
-    ['IN_PROGRESS', 'in-progress'],
+    // Somebody stands in front of the machine and wants to begin.
+    ['IN_PROGRESS', 'in-progress', 8000],
     ['已完成', 'completed'],
     ['', 'pending'],
     ['RATED', 'RATED'],
     ['constructor', 'constructor'],
-  ])('sends the status %j as %j', async (status, canonical) => {
+  ])('sends the status %j as %j', async (status, canonical, timeout = undefined) => {
     request.mockResolvedValue(answer(200))
     await api.updateWorkOrderStatus('WO-1', status)
     expect(sent()).toMatchObject({
       url: api.buildApiUrl(`/api/v1/work-orders/WO-1/status?status=${canonical}`),
       body: JSON.stringify({ status: canonical }),
+      timeout,
     })
   })
 
