@@ -19,7 +19,9 @@ const priorityWords: Record<string, string> = { low: '低', medium: '中', high:
 
 export function addOrder(ask: Ask, target: Equipment, body: Body, more: Partial<WorkOrder> = {}): WorkOrder {
   const { company, person } = ask.var
-  const department = departmentFor(company.departments, target)
+  const department =
+    company.departments.find((one) => one.department_id === body.department_id) ??
+    departmentFor(company.departments, target)
   const order: WorkOrder = {
     work_order_id: nextOrderId(company.series, company.orders),
     title: textOf(body.title),

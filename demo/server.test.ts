@@ -44,9 +44,10 @@ test('starts an order once it is approved, and finishes none that has not begun'
   })
 })
 
-test('takes no order for a late one before its day is set', async () => {
+test('gives a new order to the chosen department, and calls none late that has no end', async () => {
   const { user_id: assigned_to } = (await call('GET', '/auth/me')).body
-  await call('POST', '/work-orders', { title: '月检', equipment_id: 'EQ-0001', assigned_to })
+  const wanted = { title: '月检', equipment_id: 'EQ-0001', department_id: 'DEP-04', assigned_to }
+  expect((await call('POST', '/work-orders', wanted)).body).toMatchObject({ department_name: '机加设备组' })
   const { pending_work_orders } = await get('/workbench/overview')
   expect(pending_work_orders.items[0]).toMatchObject({ title: '月检', is_overdue: false })
 })
