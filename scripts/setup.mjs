@@ -69,7 +69,8 @@ function* filesBelow(path) {
 export async function ensureBuild() {
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
   const hash = createHash('sha256').update(JSON.stringify(settings.toSorted()))
-  for (const source of ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json', '.env']) {
+  const written = readdirSync(root).filter((name) => name.startsWith('.env'))
+  for (const source of ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json', ...written]) {
     for (const file of filesBelow(source)) {
       if (!file.endsWith('.test.ts')) hash.update(file).update(readFileSync(join(root, file)))
     }
