@@ -19,6 +19,7 @@ beforeEach(async () => {
   await OfflineStorage.clearAll()
   vi.useFakeTimers()
   vi.mocked(getSignatureCards).mockResolvedValue([])
+  vi.mocked(getSignatures).mockResolvedValue([])
 })
 afterEach(() => vi.useRealTimers())
 
@@ -32,7 +33,7 @@ it('lets nobody leave a signature on its way, and then asks only if it never arr
     sign.form.customer = 'data:image/png;base64,AA=='
     void sign.submit(done)
     const leaving = sign.mayLeave()
-    await nextTick()
+    await vi.advanceTimersByTimeAsync(0)
     expect(openQuestion.value).toBeNull()
     answer(reply)
     await vi.runAllTimersAsync()
@@ -88,6 +89,27 @@ it('is signed once the server has it, though the answer got lost', async () => {
   // Somebody has signed for that day before.
   expect(await sent(Date.now() - 3_600_000)).toBe(0)
   expect(await sent(Date.now())).toBe(1)
+})
+
+it('keeps what somebody else has signed for the same work, and asks before it is replaced', async () => {
+  vi.mocked(addSignature).mockReset().mockResolvedValue({ success: true })
+  const theirs = { customer_signature_image_path: 'c.png', customer_signer_name: '王总', remarks: '夜间到场' }
+  vi.mocked(getSignatures).mockResolvedValue([{ ...day, signature_id: 'S-1', ...theirs }])
+  const sign = newForm()
+  const submit = async (signer: 'customer' | 'technician') => {
+    sign.openFor(day)
+    sign.form[signer] = 'data:image/png;base64,AA=='
+    void sign.submit(vi.fn())
+    await vi.runAllTimersAsync()
+    return openQuestion.value
+  }
+  expect(await submit('technician')).toBeNull()
+  expect(addSignature).toHaveBeenCalledWith(
+    expect.objectContaining({ customer_signer_name: '王总', remarks: '夜间到场' }),
+  )
+  const question = await submit('customer')
+  await question!.answer(false)
+  expect(addSignature).toHaveBeenCalledOnce()
 })
 
 it('has a signature again that was given before the app was closed, for the same work only', async () => {

@@ -4,6 +4,7 @@ import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
 import { usePause } from '@/composables/reading/pause'
 import { askToDiscard, useUnsaved } from '@/composables/asking/unsaved'
+import { merging } from '@/composables/writing/changes'
 import { useDraft } from '@/composables/writing/drafts'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
@@ -21,6 +22,8 @@ import type {
 import { todayYmd } from '@/utils/text/format'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { mayHaveArrived } from '@/utils/server/failure'
+import { soon } from '@/utils/within'
 import { reason, t } from './texts'
 
 export type Signer = 'customer' | 'technician'
@@ -52,6 +55,43 @@ async function findSigned(body: SignatureBody, attempt: Attempt) {
     .filter((one) => !body.technician_signature_base64 || one.has_technician_signature)
     .map((one) => ({ ...one, created_at: one.signed_at }))
   return findArrived(records, body, ['service_date', 'customer_signer_name', 'remarks'], attempt)
+}
+
+const signedIn = (signed?: ServiceSignatureRecord | null) => ({
+  customer: signed?.customer_signature_image_path || null,
+  technician: signed?.technician_signature_image_path || null,
+  signer: signed?.customer_signer_name || null,
+  remarks: signed?.remarks || null,
+})
+
+/** What somebody else has signed meanwhile for the same work stays. Null when it isn't to be sent. */
+async function withOthers(
+  body: SignatureBody,
+  before: ServiceSignatureRecord | null,
+): Promise<SignatureBody | null> {
+  const { customer_id, technician_id, service_date } = body
+  const filter = { date_from: service_date, date_to: service_date, customer_id, technician_id }
+  const now = (await soon(getSignatures(filter)))?.find(
+    (one) => one.customer_id === customer_id && one.technician_id === technician_id,
+  )
+  if (!now) return body
+  const known = signedIn(before)
+  const own = {
+    customer: body.customer_signature_base64 ?? known.customer,
+    technician: body.technician_signature_base64 ?? known.technician,
+    signer: body.customer_signer_name,
+    remarks: body.remarks,
+  }
+  const { fields, mayReplace } = merging()
+  const { signer = null, remarks = null } = fields(signedIn(now), own, [known], {
+    customer: t('customerSign'),
+    technician: t('technicianSign'),
+    signer: t('signerName'),
+    remarks: t('remarks'),
+  })
+  if (!(await mayReplace())) return null
+  // A name belongs to its signature.
+  return { ...body, remarks, ...(!body.customer_signature_base64 && { customer_signer_name: signer }) }
 }
 
 export function useSignForm() {
@@ -89,6 +129,8 @@ export function useSignForm() {
   /** Another one begins with each form that is opened: what follows a submission is meant for its own. */
   let visit = 0
   const write = useSureWrite<unknown>()
+  /** Something went out from this form, and nobody has heard how that ended: what is signed by now may be its own. */
+  let isTried = false
   let sending: Promise<unknown> | undefined
   /** However often the back key is pressed meanwhile, it asks once. */
   let leaving: Promise<boolean> | undefined
@@ -108,7 +150,7 @@ export function useSignForm() {
     const next = of ? JSON.stringify([of.customer_id, of.technician_id, of.service_date]) : ''
     void draft.open('signature_id' in (of ?? {}) ? `${next} technician` : next)
     visit += 1
-    isSent.value = false
+    isSent.value = isTried = false
     locked.value = of
     record.value = null
     Object.assign(form, newForm(), fields)
@@ -176,7 +218,7 @@ export function useSignForm() {
       const own = visit
       const running = run(async () => {
         try {
-          const body: SignatureBody = {
+          const entered: SignatureBody = {
             ...day(),
             customer_signer_name: form.signer || null,
             remarks: form.remarks || null,
@@ -184,6 +226,8 @@ export function useSignForm() {
             ...(form.customer && { customer_signature_base64: form.customer }),
             ...(form.technician && { technician_signature_base64: form.technician }),
           }
+          const body = isTried ? entered : await withOthers(entered, record.value)
+          if (!body) return
           await write(
             JSON.stringify(body),
             async () => {
@@ -194,6 +238,7 @@ export function useSignForm() {
             (attempt) => findSigned(body, attempt),
           )
         } catch (error) {
+          isTried ||= mayHaveArrived(error)
           writeLog('error', 'pages/service-signature', '[ServiceSignature] not submitted', error)
           toast(reason(error, 'submitFailed'), { icon: 'error' })
           return
