@@ -1,6 +1,29 @@
-import { expect, it } from 'vitest'
+import { flushPromises } from '@vue/test-utils'
+import { expect, it, vi } from 'vitest'
+import { computed, reactive, shallowRef } from 'vue'
+import type { InspectionCore, SnapshotPart } from '../screen'
 import { archiveIn } from './archive'
-import { filesIn } from './attachments'
+import { filesIn, useAttachments } from './attachments'
+
+const getWorkOrderAttachments = vi.hoisted(() => vi.fn())
+vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), getWorkOrderAttachments }))
+
+it('shows the photo of an item among the files once it has arrived', async () => {
+  const item = reactive({ photo_urls: [] as string[] })
+  let part!: SnapshotPart
+  const core = {
+    current: shallowRef({ id: 'WO-1' }),
+    items: computed(() => [item]),
+    addPart: (_: string, added: SnapshotPart) => void (part = added),
+  }
+  const { files } = useAttachments(core as unknown as InspectionCore)
+  getWorkOrderAttachments.mockResolvedValueOnce([])
+  await part.load()
+  getWorkOrderAttachments.mockResolvedValueOnce([{ url: '/crack.pdf' }])
+  item.photo_urls = ['/crack.pdf']
+  await flushPromises()
+  expect(files.value).toMatchObject([{ filename: '/crack.pdf' }])
+})
 
 it('shows each file once, and no signature', () => {
   const reply = {

@@ -1,5 +1,5 @@
 /** Files of the order on the screen: those that it has, and new photos. */
-import { computed, shallowReactive } from 'vue'
+import { computed, shallowReactive, watch } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
 import { fetchFile, openFile } from '@/composables/documents/open-file'
@@ -23,7 +23,7 @@ const isSignature = (file: unknown) =>
   )
 export const filesIn = (reply: unknown): OrderFile[] => mergeFiles(reply).filter((file) => !isSignature(file))
 
-export function useAttachments({ current, readOnly, addPart }: InspectionCore) {
+export function useAttachments({ current, items, readOnly, addPart }: InspectionCore) {
   const shownId = () => current.value?.id ?? ''
   const files = useLoad(async () => filesIn(await getWorkOrderAttachments(shownId())), {
     about: shownId,
@@ -60,6 +60,12 @@ export function useAttachments({ current, readOnly, addPart }: InspectionCore) {
       else files.clear()
     },
     load: () => read('renew'),
+  })
+
+  /** Photos of the items are files of the order, too, once they have arrived. */
+  const arrived = computed(() => items.value.flatMap((item) => item.photo_urls ?? []).length)
+  watch([current, arrived], ([now, count], [before, had]) => {
+    if (now === before && count > had && files.value.value) void read('renew')
   })
 
   const uploading = useBusy()
