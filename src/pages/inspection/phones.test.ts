@@ -77,6 +77,7 @@ async function startPhone(userId: string) {
   })
   return {
     userId,
+    core: () => core,
     open(workOrderId: string) {
       screen ??= mountScreen(view, 'inspection', { workOrderId })
     },
@@ -176,5 +177,24 @@ it('sends an answer at the next pause: a colleague may submit the order any mome
   phone.items()[0]!.result_value = '漏油'
   await pass(wait(8000))
   expect(server.draft).toContain('漏油')
+  phone.leave()
+})
+
+it('reads a list that was out of reach once the network is back, and not again', async () => {
+  Object.assign(server, { draft: '{}', random: dice(1), isQuiet: true })
+  const phone = await startPhone('A')
+  let known: string[] | undefined
+  const load = vi.fn()
+  phone.open('PHONES-LISTS')
+  phone.core().addPart('files', { read: () => known, show() {}, load })
+  await pass(wait(10_000))
+  for (const times of [2, 2]) {
+    phone.setOnline(false)
+    phone.setOnline(true)
+    // oxlint-disable-next-line no-await-in-loop
+    await pass(wait(10_000))
+    expect(load).toHaveBeenCalledTimes(times)
+    known = []
+  }
   phone.leave()
 })

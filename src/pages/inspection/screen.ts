@@ -36,6 +36,7 @@ import { saveInspectionSnapshot, type InspectionSnapshot } from './saving/snapsh
 
 /** A list that hangs off the order, such as its attachments: it is stored with the order and shown without a network. */
 export interface SnapshotPart {
+  /** Nothing while it isn't known. */
   read(): unknown
   /** With undefined the order is another one: what belongs to the former goes at once. */
   show(kept: unknown): void
@@ -132,11 +133,11 @@ export function useInspectionCore(): InspectionCore {
     void sendQuietly(inspection.id, owner)
   }
 
-  function loadParts(inspection: Inspection): void {
+  function loadParts(inspection: Inspection, lists: Iterable<SnapshotPart> = parts.values()): void {
     const keepIfOpen = () => {
       if (current.value === inspection) void keepSnapshot()
     }
-    const loads = [...parts.values()].map((part) => Promise.resolve(part.load()).catch(() => {}))
+    const loads = [...lists].map((part) => Promise.resolve(part.load()).catch(() => {}))
     void Promise.all(loads).then(keepIfOpen)
     // The lists may take a minute. An app that ends meanwhile opens the order again all the same.
     OfflineStorage.hasSnapshot(inspection.id, owner).then(
@@ -264,6 +265,11 @@ export function useInspectionCore(): InspectionCore {
     if (sent && !told) tellCaughtUp()
     told ||= sent > 0
   }
+  /** Asks for the lists that nobody could tell when the order was opened. */
+  function completeParts(): void {
+    const missing = [...parts.values()].filter((part) => !part.read())
+    if (missing.length && current.value?.state.phase === 'ready') loadParts(current.value, missing)
+  }
   /** Nobody tells when a server that was down for a moment is back, nor when a colleague has sent something. */
   async function keepUp(): Promise<void> {
     if (isCatchingUp || !page.isShowing()) return
@@ -278,11 +284,12 @@ export function useInspectionCore(): InspectionCore {
   useTimer().every(30_000, () => void keepUp())
   /** A colleague may submit the order the next moment. */
   const pause = usePause(keepUp, 2000)
-  onScopeDispose(system.onNetwork((online) => online && void catchUp()))
+  onScopeDispose(system.onNetwork((online) => online && void catchUp().then(completeParts)))
   page.onShow(async () => {
     // Another tab may have gone on meanwhile.
     await Promise.allSettled([...opened.values()].map((inspection) => inspection.renew()))
     await catchUp()
+    completeParts()
   })
 
   void Promise.resolve().then(start)

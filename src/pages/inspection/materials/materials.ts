@@ -24,7 +24,7 @@ export function useInspectionMaterials({ current, addPart }: Pick<InspectionCore
   useReload({ load, renew: load, failed: computed(() => records.failed) }, { onReturn: true })
 
   // The phone keeps the records by itself: an order's snapshot needn't.
-  addPart('materials', { read() {}, show() {}, load })
+  addPart('materials', { read: () => records.known, show() {}, load })
 
   const form = useMaterialForm({
     target: () => target.value,
