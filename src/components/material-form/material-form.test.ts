@@ -1,6 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { effectScope, ref, type EffectScope } from 'vue'
+import { effectScope, nextTick, ref, type EffectScope } from 'vue'
 import { useBookedMaterials } from '@/composables/materials/booked-materials'
 import { scanCode } from '@/composables/asking/scan'
 import * as database from '@/platform/database'
@@ -201,4 +201,40 @@ it('leaves the chosen part alone when the label of another one is read, and wait
   arrive!([part])
   await scanning
   expect([form.entry.part?.name, form.entry.batch_no]).toEqual(['Bearing', 'B-2'])
+})
+
+it('has what was chosen again after a closed app, and only with the order to which it went along', async () => {
+  const { form } = await openForm()
+  await OfflineStorage.getAllDrafts()
+  form.entry.notes = 'worn out'
+  target.value = { work_order_id: 'W-2' }
+  await form.follow()
+  await OfflineStorage.getAllDrafts()
+  form.selectPart(form.parts.choices[0]!.part)
+  await nextTick()
+  scope.stop()
+
+  const opened = async (id: string) => {
+    target.value = { work_order_id: id }
+    scope = effectScope()
+    const made = scope.run(() =>
+      useMaterialForm({
+        target: () => target.value,
+        records: useBookedMaterials(),
+        texts: () => materialTexts({}),
+        meta: () => ({}),
+        saved,
+      }),
+    )!
+    await made.open()
+    await OfflineStorage.getAllDrafts()
+    await flushPromises()
+    return made
+  }
+  expect((await opened('W-1')).entry.part).toBeNull()
+  scope.stop()
+  const again = await opened('W-2')
+  expect(again.entry).toMatchObject({ batch_no: 'B', notes: 'worn out', part: { name: 'Bearing' } })
+  again.close()
+  await vi.waitFor(async () => expect(await OfflineStorage.getDraft('material_W-2')).toBeNull())
 })

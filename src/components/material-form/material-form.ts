@@ -7,6 +7,7 @@ import type { BookedMaterials } from '@/composables/materials/booked-materials'
 import { useBusy } from '@/composables/screen/busy'
 import { useExclusiveOpen, type ExclusiveOpen } from '@/composables/screen/exclusive-open'
 import { useLatest } from '@/composables/reading/latest'
+import { useDraft } from '@/composables/writing/drafts'
 import { sendOrQueue } from '@/composables/writing/offline-queue'
 import { parseLabel, scanCode } from '@/composables/asking/scan'
 import { useBus } from '@/composables/screen/timers'
@@ -78,7 +79,7 @@ export interface MaterialForm {
   follow(): Promise<void>
   /** Asks again for lists that are missing: somebody is about to choose from them. */
   completeLists(): void
-  /** Ends searches and scans. What was entered stays until the form is opened again. */
+  /** Ends searches and scans. What was entered is thrown away. */
   close(): void
   setPartScope(scope: PartScope): Promise<void>
   selectSpareCategory(id: string): void
@@ -110,6 +111,17 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
   const lists = useExclusiveOpen()
   const { busy: submitting, run } = useBusy()
   const latestScan = useLatest()
+
+  const draft = useDraft<MaterialEntry>({
+    type: 'material',
+    read: () => ({ ...entry }),
+    show: (kept) => Object.assign(entry, kept),
+    isStarted: () => isStarted(entry),
+  })
+  const openDraft = () => {
+    const order = target()
+    if (order) void draft.open(order.work_order_id)
+  }
 
   const parts = usePartList({
     equipmentId: () => firstText(target(), ['equipment_id', 'asset_id']),
@@ -155,11 +167,15 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     endSearches()
     selectPart(null)
     entry.replace_quotation_item_id = ''
+    // What was begun goes along to the other order.
+    void draft.drop()
+    openDraft()
     await parts.follow()
   }
 
   async function open() {
     reset()
+    openDraft()
     await Promise.all([parts.loadBasics(), places.ensure(), target() && parts.follow()])
   }
 
@@ -221,6 +237,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
       workOrderId: id,
       meta: { partName: entry.part?.name ?? '', quantity: body.quantity, ...meta(entry, location) },
       fields: ['part_id', 'quantity', 'batch_no', 'storage_location_id', 'notes'],
+      kept: draft.drop,
     }).catch((error: unknown) => {
       writeLog('error', 'components/material-form', '[Materials] neither sent nor kept:', error)
       tell(notStoredText(error, notKept))
@@ -228,6 +245,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     })
     if (!result) return
     if ('refused' in result) {
+      void draft.keep()
       writeLog('warn', 'components/material-form', '[Materials] refused:', result.refused)
       const hasEnded = signedOut && !MobileAuth.getToken()
       tell(hasEnded ? signedOut : getMaterialErrorMessage(result.refused, failed))
@@ -281,7 +299,10 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
       parts.complete()
       void places.ensure()
     },
-    close: endSearches,
+    close() {
+      endSearches()
+      void draft.drop()
+    },
     async setPartScope(scope: PartScope) {
       if (options.ignoreSameScope && scope === parts.scope) return
       selectPart(null)
