@@ -93,6 +93,8 @@ export function useAlerts() {
     state,
     list,
     isRefused: computed(() => statusOf(list.error.value) === 403),
+    /** The server looks through the whole stock, which takes its time. */
+    checking: checking.busy,
     show(next: AlertState): void {
       state.value = next
       void list.load()
