@@ -3,6 +3,7 @@ import { effectScope, nextTick } from 'vue'
 import { openQuestion } from '@/composables/asking/confirm'
 import { addSignature, getSignatureCards, getSignatures } from '@/utils/api'
 import { OfflineStorage } from '@/utils/offline-storage'
+import { RequestError } from '@/utils/server/request-error'
 import { useSignForm } from './form'
 
 vi.mock('@/platform/toast', () => ({ toast: vi.fn() }))
@@ -109,7 +110,17 @@ it('keeps what somebody else has signed for the same work, and asks before it is
   )
   const question = await submit('customer')
   await question!.answer(false)
+  await vi.runAllTimersAsync()
   expect(addSignature).toHaveBeenCalledOnce()
+
+  // After a try without an answer it may be the own one.
+  vi.mocked(getSignatures).mockResolvedValueOnce([]).mockResolvedValueOnce([])
+  vi.mocked(addSignature).mockRejectedValueOnce(new RequestError('no answer'))
+  expect(await submit('customer')).toBeNull()
+  void sign.submit(vi.fn())
+  await vi.runAllTimersAsync()
+  expect(openQuestion.value).toBeNull()
+  expect(addSignature).toHaveBeenCalledTimes(3)
 })
 
 it('has a signature again that was given before the app was closed, for the same work only', async () => {

@@ -64,10 +64,14 @@ const signedIn = (signed?: ServiceSignatureRecord | null) => ({
   remarks: signed?.remarks || null,
 })
 
-/** What somebody else has signed meanwhile for the same work stays. Null when it isn't to be sent. */
+/**
+ * What somebody else has signed meanwhile for the same work stays. Null when it isn't to be sent. `tried` went out from
+ * here before, and nobody has heard how that ended: the signatures that are there by now may be its own.
+ */
 async function withOthers(
   body: SignatureBody,
   before: ServiceSignatureRecord | null,
+  tried: readonly SignatureBody[],
 ): Promise<SignatureBody | null> {
   const { customer_id, technician_id, service_date } = body
   const filter = { date_from: service_date, date_to: service_date, customer_id, technician_id }
@@ -75,15 +79,16 @@ async function withOthers(
     (one) => one.customer_id === customer_id && one.technician_id === technician_id,
   )
   if (!now) return body
-  const known = signedIn(before)
+  const [theirs, known] = [signedIn(now), signedIn(before)]
+  const wordsOf = (one: SignatureBody) => ({ signer: one.customer_signer_name, remarks: one.remarks })
   const own = {
     customer: body.customer_signature_base64 ?? known.customer,
     technician: body.technician_signature_base64 ?? known.technician,
-    signer: body.customer_signer_name,
-    remarks: body.remarks,
+    ...wordsOf(body),
   }
+  const sent = tried.map((one) => ({ ...theirs, ...wordsOf(one) }))
   const { fields, mayReplace } = merging()
-  const { signer = null, remarks = null } = fields(signedIn(now), own, [known], {
+  const { signer = null, remarks = null } = fields(theirs, own, [known, ...sent], {
     customer: t('customerSign'),
     technician: t('technicianSign'),
     signer: t('signerName'),
@@ -129,8 +134,8 @@ export function useSignForm() {
   /** Another one begins with each form that is opened: what follows a submission is meant for its own. */
   let visit = 0
   const write = useSureWrite<unknown>()
-  /** Something went out from this form, and nobody has heard how that ended: what is signed by now may be its own. */
-  let isTried = false
+  /** What went out from this form without an answer. */
+  let tried: SignatureBody[] = []
   let sending: Promise<unknown> | undefined
   /** However often the back key is pressed meanwhile, it asks once. */
   let leaving: Promise<boolean> | undefined
@@ -150,7 +155,8 @@ export function useSignForm() {
     const next = of ? JSON.stringify([of.customer_id, of.technician_id, of.service_date]) : ''
     void draft.open('signature_id' in (of ?? {}) ? `${next} technician` : next)
     visit += 1
-    isSent.value = isTried = false
+    isSent.value = false
+    tried = []
     locked.value = of
     record.value = null
     Object.assign(form, newForm(), fields)
@@ -217,17 +223,17 @@ export function useSignForm() {
       }
       const own = visit
       const running = run(async () => {
+        const entered: SignatureBody = {
+          ...day(),
+          customer_signer_name: form.signer || null,
+          remarks: form.remarks || null,
+          overwrite: true,
+          ...(form.customer && { customer_signature_base64: form.customer }),
+          ...(form.technician && { technician_signature_base64: form.technician }),
+        }
+        const body = await withOthers(entered, record.value, tried)
+        if (!body) return
         try {
-          const entered: SignatureBody = {
-            ...day(),
-            customer_signer_name: form.signer || null,
-            remarks: form.remarks || null,
-            overwrite: true,
-            ...(form.customer && { customer_signature_base64: form.customer }),
-            ...(form.technician && { technician_signature_base64: form.technician }),
-          }
-          const body = isTried ? entered : await withOthers(entered, record.value)
-          if (!body) return
           await write(
             JSON.stringify(body),
             async () => {
@@ -238,7 +244,7 @@ export function useSignForm() {
             (attempt) => findSigned(body, attempt),
           )
         } catch (error) {
-          isTried ||= mayHaveArrived(error)
+          if (mayHaveArrived(error)) tried.push(body)
           writeLog('error', 'pages/service-signature', '[ServiceSignature] not submitted', error)
           toast(reason(error, 'submitFailed'), { icon: 'error' })
           return
