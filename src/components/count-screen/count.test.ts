@@ -78,6 +78,21 @@ test('a count whose figures come without an answer stays as it was', async () =>
   expect(count.task).toEqual({ inventory_id: 'T-1' })
 })
 
+test('the figures of the last count stand, however late those of an earlier one come', async () => {
+  const count = await open()
+  const answers: ((task: object) => void)[] = []
+  vi.mocked(getCount).mockImplementation(() => new Promise((resolve) => answers.push(resolve as never)))
+  void count.refresh()
+  await flushPromises()
+  void count.refresh()
+  await flushPromises()
+  answers[1]!({ inventory_id: 'T-1', total_counted: 2 })
+  await flushPromises()
+  answers[0]!({ inventory_id: 'T-1', total_counted: 1 })
+  await flushPromises()
+  expect(count.figure('total_counted')).toBe(2)
+})
+
 test('a recorded line stays so when a reply comes that was asked for before', async () => {
   const count = await open()
   const old = stored.map((line) => ({ ...line, id: `T-1 ${line.id}` }))

@@ -86,13 +86,17 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
     if (how === 'load' && open.length === 0 && (isFirst || kind.staysOpen)) toast(t('noActiveTasks'))
     if (!kind.staysOpen && taskId.value && !task.value) choose('')
   }
+  const figures = useLatest()
   /** The list of counts may lag behind the count itself. */
   async function readTask(): Promise<void> {
     const id = taskId.value
+    const isCurrent = figures.start()
     try {
       const fresh = await getCount<CountTask | null>(kind.resource, id)
       const known = tasks.value.value ?? []
-      if (fresh && id === taskId.value) tasks.set(known.map((one) => (one.inventory_id === id ? fresh : one)))
+      if (fresh && isCurrent() && id === taskId.value) {
+        tasks.set(known.map((one) => (one.inventory_id === id ? fresh : one)))
+      }
     } catch (error) {
       log('warn', 'refresh detail', error)
     }
