@@ -229,6 +229,34 @@ test('what was typed into a request is in its form again after a closed app, unt
   expect(await OfflineStorage.getAllDrafts()).toEqual([])
 })
 
+test('a receipt that was begun before its lines were there gets them after a closed app', async () => {
+  stored = [{ request_id: 'R-1', status: 'approved', items: [] }]
+  const lines = { items: [], progress: { items: [{ request_item_id: 'L-1', remaining_qty: 10 }] } }
+  const open = () => {
+    const scope = effectScope()
+    const shown = scope.run(() => useRequest(() => 'R-1'))!
+    shown.request.set(stored[0]!)
+    const receiving = scope.run(() => useReceiving(shown, () => {}))!
+    receiving.start()
+    return { receiving, close: () => scope.stop() }
+  }
+  server.getPurchaseRequestReceipts.mockReturnValueOnce(new Promise(() => {}))
+  const first = open()
+  await OfflineStorage.getAllDrafts()
+  await flushPromises()
+  first.receiving.form.remark = '外箱破损'
+  await nextTick()
+  first.close()
+
+  server.getPurchaseRequestReceipts.mockResolvedValue(lines as never)
+  const { receiving, close } = open()
+  await vi.waitFor(() => expect(receiving.form.remark).toBe('外箱破损'))
+  await flushPromises()
+  expect(receiving.form.lines).toHaveLength(1)
+  receiving.close()
+  close()
+})
+
 test('goods that were checked off are in their sheet again after a closed app, and are booked once', async () => {
   const receipts: object[] = []
   const progress = { items: [{ request_item_id: 'L-1', spare_part_id: 'P-1', remaining_qty: 10 }] }

@@ -70,7 +70,8 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
     type: 'receipt',
     tried,
     read: () => ({ ...form }),
-    show: (kept) => Object.assign(form, kept),
+    // It may have been begun before its lines were there.
+    show: (kept) => Object.assign(form, kept, { lines: kept.lines ?? form.lines }),
     isStarted: () => open.value && isChanged.value,
   })
 
