@@ -20,7 +20,7 @@ export function useInspectionMaterials({ current, addPart }: Pick<InspectionCore
   const load = async () => {
     if (current.value) await records.show([current.value.id])
   }
-  const mayAdd = computed(() => Boolean(current.value && !current.value.readOnly))
+  const mayAdd = computed(() => !current.value?.readOnly)
   useReload({ load, renew: load, failed: computed(() => records.failed) }, { onReturn: true })
 
   // The phone keeps the records by itself: an order's snapshot needn't.

@@ -26,7 +26,8 @@ export function usePartPictures({ order, addPart }: InspectionCore) {
         ({ file_type: type }) => !type || type === 'image',
       )
     },
-    { about: modelId },
+    // Those of a model are on the phone from its first inspection on: the next checklist shows with them.
+    { about: modelId, kept: () => modelId() && `part pictures ${modelId()}` },
   )
   addPart('partPictures', {
     read: () => pictures.value.value,
@@ -56,6 +57,8 @@ export function usePartPictures({ order, addPart }: InspectionCore) {
   )
   return {
     all,
+    /** There may be some: nobody has told yet. */
+    awaited: computed(() => modelId() !== '' && pictures.value.value === undefined),
     categories,
     category,
     chosen,
