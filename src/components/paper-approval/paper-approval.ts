@@ -39,6 +39,8 @@ export function usePaperApproval(paper: Paper) {
     history,
     /** '' while nobody knows it, and for what was never handed in. */
     status: computed(() => state.value.value?.approval_status ?? ''),
+    /** Somebody has told how it stands, or couldn't. */
+    isSettled: computed(() => state.value.value !== undefined || state.failed.value),
     failed: computed(() => state.failed.value || history.failed.value),
     load: both('load'),
     renew: both('renew'),

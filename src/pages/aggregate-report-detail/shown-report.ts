@@ -32,9 +32,10 @@ export function useShownReport(id: string) {
 
   /** What stands beside the report fills in by itself. */
   async function read(how: 'load' | 'renew'): Promise<void> {
-    if (!(await report[how]())) return
+    if (!id) return void (await report[how]())
     void findings[how]()
     void approval[how]()
+    await report[how]()
   }
   return {
     id,

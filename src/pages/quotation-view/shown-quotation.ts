@@ -63,9 +63,8 @@ export function useShownQuotation(id: string) {
   })
 
   async function read(how: 'load' | 'renew'): Promise<void> {
-    if (!(await quotation[how]())) return
-    void approval[how]()
-    void sources[how]()
+    if (id) void approval[how]()
+    if (await quotation[how]()) void sources[how]()
   }
   return {
     id,
