@@ -1,5 +1,5 @@
 /** Gives waiting work to somebody, after a look at who is on duty and qualified. */
-import { computed, ref } from 'vue'
+import { computed, readonly, ref } from 'vue'
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useLoad, type Load } from '@/composables/reading/load'
 import { useSureWrite } from '@/composables/writing/sure-write'
@@ -43,6 +43,9 @@ interface Candidates {
   onDutyOnly: boolean
 }
 
+/** As the last reply had it: a company plans shifts or doesn't. Late switches would move the cards below them. */
+const plansDuty = ref(true)
+
 /** The choice on one card. It lives as long as the card, also while the list is read again. */
 export function useChoice(item: () => UnassignedItem, staff: ReturnType<typeof useStaff>) {
   const showsAll = ref(false)
@@ -52,9 +55,10 @@ export function useChoice(item: () => UnassignedItem, staff: ReturnType<typeof u
     try {
       const reply = await getAssigneeOptions({ ...assigneeParams(item()), include_all: showsAll.value })
       const flags = (reply ?? {}) as { dispatch_on_duty_enabled?: boolean; filtered_by_on_duty?: boolean }
+      plansDuty.value = Boolean(flags.dispatch_on_duty_enabled)
       return {
         people: readAssignees(reply),
-        plansDuty: Boolean(flags.dispatch_on_duty_enabled),
+        plansDuty: plansDuty.value,
         onDutyOnly: Boolean(flags.filtered_by_on_duty),
       }
     } catch (error) {
@@ -94,6 +98,7 @@ export function useChoice(item: () => UnassignedItem, staff: ReturnType<typeof u
     chosen,
     choose,
     candidates,
+    plansDuty: readonly(plansDuty),
     people,
     person: computed(() =>
       [...people.value, ...staff.options.value].find((one) => one.user_id === chosen.value),
