@@ -51,7 +51,7 @@ export function useRequests() {
       (Object.keys(tabs) as Tab[]).map((value) => ({
         value,
         label: t(tabs[value][0]),
-        count: value === 'pending_receipt' ? waiting.value.value : undefined,
+        count: value === 'pending_receipt' ? (waiting.value.value ?? null) : undefined,
       })),
     ),
     show(next: Tab) {
