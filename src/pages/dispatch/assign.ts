@@ -6,6 +6,7 @@ import { useSureWrite } from '@/composables/writing/sure-write'
 import { deliver } from '@/notices/delivery'
 import { usePage } from '@/platform/pages'
 import { toast } from '@/platform/toast'
+import { assignee } from '@/records/orders'
 import type { TopNotice, WorkOrder } from '@/types'
 import { path } from '@/utils/server/address'
 import { apiRequest, getAssigneeOptions, getWorkOrder } from '@/utils/api'
@@ -15,6 +16,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
 import { firstText, readList } from '@/utils/server/replies'
+import { soon } from '@/utils/within'
 import { readAssignees, type Assignee, type useStaff } from './people'
 import { checkQualification, isBlocking, isLacking, type Qualification } from './qualification'
 import { assigneeParams, foldUnassigned, type UnassignedItem } from './unassigned'
@@ -172,12 +174,20 @@ export function useAssigning(reload: () => unknown) {
 
   async function act(item: UnassignedItem, userId: string): Promise<boolean> {
     const orders = item.work_orders ?? [item]
+    const readOrders = () => Promise.all(orders.map((order) => getWorkOrder(order.work_order_id)))
+    // Not every server refuses to take work away from whoever a colleague has given it to meanwhile.
+    const taken = (await soon(readOrders()))?.find((now) => now?.assigned_to && now.assigned_to !== userId)
+    if (taken) {
+      toast(t('assignedMeanwhile', { name: assignee(taken) }), { duration: 3000 })
+      void reload()
+      return true
+    }
     try {
       await write(
         `${item.item_key} ${userId}`,
         () => send(item, userId),
         async () => {
-          const now = await Promise.all(orders.map((order) => getWorkOrder(order.work_order_id)))
+          const now = await readOrders()
           return now.every((order) => order?.assigned_to === userId) || undefined
         },
       )
@@ -185,10 +195,7 @@ export function useAssigning(reload: () => unknown) {
       writeLog('error', 'pages/dispatch', '[QuickAssign] 分配失败:', error)
       toast(failureText(error, { server: true, fallback: t('assignFailed') })!, { duration: 3000 })
       void reload()
-      return isOvertaken(error, async () => {
-        const now = await Promise.all(orders.map((order) => getWorkOrder(order.work_order_id)))
-        return now.every((order) => order?.assigned_to)
-      })
+      return isOvertaken(error, async () => (await readOrders()).every((order) => order?.assigned_to))
     }
     if (userId === getStoredUserId()) tellMyself(item)
     toast(t('assignSuccess'), { icon: 'success' })

@@ -1,10 +1,20 @@
-import { describe, expect, it, test } from 'vitest'
-import { effectScope } from 'vue'
+import { describe, expect, it, test, vi } from 'vitest'
+import { effectScope, ref } from 'vue'
 import { openQuestion } from '@/composables/asking/confirm'
+import { shownToast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
+import { apiRequest, getWorkOrder } from '@/utils/api'
+import { setLocale } from '@/utils/i18n'
+import { useAssigning, type Choice } from './assign'
 import { countIn, isAnswered, useIncoming, type Dispatch } from './incoming'
 import { isBlocking, isLacking } from './qualification'
 import { assigneeParams, departmentName, foldUnassigned, type UnassignedItem } from './unassigned'
+
+vi.mock('@/utils/api', async (original) => ({
+  ...(await original<object>()),
+  apiRequest: vi.fn(),
+  getWorkOrder: vi.fn(),
+}))
 
 const order = (id: string, fields: object = {}): WorkOrder => ({ work_order_id: id, ...fields })
 
@@ -114,4 +124,19 @@ test('the reason of a refusal is there again when its question was closed, for i
     // oxlint-disable-next-line no-await-in-loop
     await next.close()
   }
+})
+
+test('work that a colleague has given to somebody meanwhile is not taken away again', async () => {
+  await setLocale('zh-CN')
+  vi.mocked(getWorkOrder).mockResolvedValue(order('1', { assigned_to: 'U-2', assignee_name: '李伟' }))
+  const reload = vi.fn()
+  const assign = effectScope().run(() => useAssigning(reload))!
+  const choice = { check: async () => null, chosen: ref('U-1'), person: ref(null) } as unknown as Choice
+  const asked = assign(order('1') as UnassignedItem, choice)
+  await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
+  await openQuestion.value!.answer(true)
+  await asked
+  expect(apiRequest).not.toHaveBeenCalled()
+  expect(shownToast.value?.text).toBe('工单已分配给李伟')
+  expect(reload).toHaveBeenCalledOnce()
 })
