@@ -7,6 +7,7 @@ import { mountScreen } from '@/platform/test-screen'
 import { shownToast } from '@/platform/toast'
 import type { Equipment } from '@/types'
 import { ensureTexts, initLocale } from '@/utils/i18n'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
 import { useCompletion, type Completion } from './completion'
 
@@ -32,7 +33,8 @@ beforeAll(async () => {
   await initLocale()
   await ensureTexts()
 })
-beforeEach(() => {
+beforeEach(async () => {
+  await OfflineStorage.clearAll()
   for (const mock of Object.values(api)) mock.mockReset()
   redirect = vi.spyOn(pages, 'redirect').mockResolvedValue()
   shownToast.value = null
@@ -162,4 +164,24 @@ it('tells what stands in the way of a deletion, and asks for a new component aft
   await confirmDeletion()
   expect(state.rows.value.map(({ code }) => code)).toEqual(['EQ1-K-06', 'EQ1-K-07'])
   close()
+})
+
+it('has a plan again that was worked on before the app was closed, unless its numbers are taken by now', async () => {
+  const first = await open()
+  const [row] = first.state.rows.value
+  first.state.selectRowType(row!, 'B')
+  row!.edit_asset_number = 'A-7'
+  await OfflineStorage.getAllDrafts()
+  await flushPromises()
+  first.close()
+  const assetOf = async (wanted: string) => {
+    const { state, close } = await open()
+    await OfflineStorage.getAllDrafts()
+    await flushPromises()
+    expect(state.rows.value[0]!.edit_asset_number).toBe(wanted)
+    close()
+  }
+  await assetOf('A-7')
+  api.getEquipments.mockResolvedValue([{ equipment_id: 'EQ1-K-01', component_kind: 'K' }])
+  await assetOf('')
 })

@@ -10,6 +10,7 @@ import {
 import { untilOnTop } from '@/composables/screen/leave'
 import { useLoad, type Load } from '@/composables/reading/load'
 import { useReload } from '@/composables/reading/reload'
+import { useDraft } from '@/composables/writing/drafts'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { askToDiscard } from '@/composables/asking/unsaved'
 import type { Page } from '@/platform/pages'
@@ -95,15 +96,37 @@ export function useCompletion(page: Page<'equipment-generate'>) {
     if (only && !others.length && row.edit_type === type && !row.edit_model) row.edit_model = only.value
   }
 
+  const planOf = (family: Family, wanted: GenerateMode) => buildDiff(family, wanted, typeOf)
+  /** The plan as it was before its user worked on it. */
+  let untouched = ''
+  const draft = useDraft({
+    type: 'components',
+    read: () => ({ mode: mode.value, rows: rows.value, untouched }),
+    show(kept) {
+      const family = source.value.value?.family
+      // Once components were made or deleted, its numbers are those of others.
+      if (!family || JSON.stringify(planOf(family, kept.mode)) !== kept.untouched) return
+      mode.value = kept.mode
+      rows.value = kept.rows
+      untouched = kept.untouched
+      isChanged.value = true
+    },
+    isStarted: () => isChanged.value,
+  })
+
   function build(): void {
     const family = source.value.value?.family
     if (!family) return
-    rows.value = buildDiff(family, mode.value, typeOf)
+    rows.value = planOf(family, mode.value)
+    untouched = JSON.stringify(rows.value)
     isChanged.value = isSent = false
     for (const row of rows.value) if (isNew(row)) void fillModel(row)
   }
 
-  const leave = () => returnToEquipment(returnTo, basis.value?.root.equipment_id ?? id)
+  const leave = () => {
+    void draft.drop()
+    return returnToEquipment(returnTo, basis.value?.root.equipment_id ?? id)
+  }
 
   let planned: Basis | undefined
   async function read(how: 'load' | 'renew'): Promise<void> {
@@ -113,6 +136,7 @@ export function useCompletion(page: Page<'equipment-generate'>) {
       // The plan of another tenant's equipment isn't one of this.
       const isOther = planned !== found.basis
       if (isOther || !(isChanged.value || isSent)) build()
+      if (isOther) void draft.open(id)
       planned = found.basis
       return
     }
