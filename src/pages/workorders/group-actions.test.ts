@@ -1,4 +1,5 @@
-import { effectScope, type EffectScope } from 'vue'
+import { flushPromises } from '@vue/test-utils'
+import { effectScope, nextTick, type EffectScope } from 'vue'
 import { afterEach, beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
 import { failure } from '@/platform/failures'
@@ -85,6 +86,28 @@ it.each([
     { status: 'rated', rating: 4, _offlineRatingPending: true },
     { status: 'rated' },
   ])
+})
+
+it('has the ratings of a group again that were begun before the app was closed', async () => {
+  const open = async () => {
+    const rating = scope.run(() => useGroupRating({ changed: vi.fn(), replace: vi.fn() }))!
+    rating.rateAll(groupOf('completed'))
+    await OfflineStorage.getAllDrafts()
+    await flushPromises()
+    return rating
+  }
+  const first = await open()
+  first.setDefault(4)
+  first.setRow(first.rows.value[1]!, 2)
+  first.feedback.value = '等了两天'
+  await nextTick()
+  scope.stop()
+
+  scope = effectScope()
+  const again = await open()
+  expect([again.rows.value.map(({ stars }) => stars), again.feedback.value]).toEqual([[4, 2, 4], '等了两天'])
+  again.close()
+  expect((await open()).feedback.value).toBe('')
 })
 
 it('starts the others after a refusal, and no further one once the network is gone', async () => {

@@ -1,6 +1,7 @@
 /** Rates finished orders of a group, one or all of them. */
 import { computed, ref, shallowRef } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
+import { useDraft } from '@/composables/writing/drafts'
 import { sendOrQueue, type Sent } from '@/composables/writing/offline-queue'
 import { toast } from '@/platform/toast'
 import { childrenOf } from '@/records/orders'
@@ -70,12 +71,28 @@ export function useGroupRating({ changed, replace }: GroupChanges) {
   const stars = ref(0)
   const feedback = ref('')
   const sending = useBusy()
+  const isStarted = computed(() => rows.value.some((row) => row.stars > 0) || feedback.value.trim() !== '')
+  const draft = useDraft({
+    type: 'group_rating',
+    read: () => ({
+      given: Object.fromEntries(rows.value.map((row) => [row.order.work_order_id, row.stars])),
+      stars: stars.value,
+      feedback: feedback.value,
+    }),
+    show(kept) {
+      rows.value = rows.value.map((row) => ({ ...row, stars: kept.given[row.order.work_order_id] ?? 0 }))
+      stars.value = kept.stars
+      feedback.value = kept.feedback
+    },
+    isStarted: () => group.value !== null && isStarted.value,
+  })
 
   function open(target: HierarchyGroup, orders: readonly WorkOrder[]): void {
     rows.value = orders.map((order) => ({ order, stars: 0 }))
     stars.value = 0
     feedback.value = ''
     group.value = target
+    void draft.open(isSingle.value ? orders[0]!.work_order_id : target.hierarchy_group_id)
   }
 
   function send({ order, stars: rating }: RatingRow, text: string, isOffline: boolean, owner: Owner) {
@@ -134,6 +151,7 @@ export function useGroupRating({ changed, replace }: GroupChanges) {
       if (queued) toast(t('tasks.ratingMixed', { success: sent, offline: queued }))
       else toast(t('tasks.ratingSuccess', { count: sent }), { icon: 'success' })
       group.value = null
+      void draft.drop()
     }
     // Read now, the list would still be without those that wait.
     if (!queued) void changed()
@@ -146,7 +164,7 @@ export function useGroupRating({ changed, replace }: GroupChanges) {
     stars,
     feedback,
     busy: sending.busy,
-    isStarted: computed(() => rows.value.some((row) => row.stars > 0) || feedback.value.trim() !== ''),
+    isStarted,
 
     rateAll(target: HierarchyGroup): void {
       const waiting = childrenOf(target).filter((order) => !order.rating && isRateableInBatch(order.status))
@@ -168,7 +186,9 @@ export function useGroupRating({ changed, replace }: GroupChanges) {
       if (isSingle.value) stars.value = next
     },
     close(): void {
-      if (!sending.busy.value) group.value = null
+      if (sending.busy.value) return
+      group.value = null
+      void draft.drop()
     },
     async submit(): Promise<void> {
       const unrated = rows.value.filter((row) => !row.stars).length
