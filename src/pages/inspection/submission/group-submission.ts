@@ -25,7 +25,7 @@ import { isFinishedOrder } from '../order'
 import type { ChecklistItem } from '../checklist/item'
 import { log } from '../log'
 import { formatGroupSubmitError } from './group-errors'
-import { askHours } from './hours'
+import { askHours, otherHours } from './hours'
 import { untilSent } from './submission'
 import { itemsWithRefusedPhotos, refusedPhotoText } from '../checklist/refused-photos'
 
@@ -142,11 +142,16 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
   }
 
   /** What is still on the phone then has never got into its order: a colleague was faster. */
-  async function tellSubmitted(reply?: Reply): Promise<void> {
+  async function tellSubmitted(hours: number | undefined, reply?: Reply): Promise<void> {
     const { succeeded = group.done.value, total = group.children.length } = reply ?? {}
     const left = await Promise.all(group.children.map(({ id }) => loadDraft(id, current.value!.owner)))
-    if (left.some((stored) => stored?.synced === false)) tellSubmittedElsewhere()
-    else showSizedToast({ title: t('inspection.groupSubmitOk', { succeeded, total }), icon: 'success' })
+    if (left.some((stored) => stored?.synced === false)) {
+      tellSubmittedElsewhere()
+      return
+    }
+    const carrier = hours === undefined ? undefined : hoursCarrier(group.children)
+    const more = otherHours(carrier && (await soon(getWorkOrder(carrier.id))), hours)
+    showSizedToast({ title: t('inspection.groupSubmitOk', { succeeded, total }) + more, icon: 'success' })
   }
 
   /** Answers what there is to show; null when all went well, or was told. */
@@ -175,7 +180,7 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
     if (taken.length) touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
     const isWhole = reply ? reply.success === true : taken.length === results.length
     if (!isWhole) return results
-    await tellSubmitted(reply)
+    await tellSubmitted(hours, reply)
     return null
   }
 

@@ -1,6 +1,7 @@
 /** The hours that were worked, as somebody types them. */
 import { ref, type Ref } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
+import type { WorkOrder } from '@/types'
 import { translate as t } from '@/utils/i18n'
 import { showSizedToast } from '@/utils/text/sized-toast'
 import { plainDigits } from '@/utils/text/typed-number'
@@ -41,4 +42,11 @@ export async function askHours({
     },
   })
   return answer === false ? false : { hours: readHours(answer) ?? undefined }
+}
+
+/** What a success adds when other hours stand in the order than were entered: a colleague has submitted it before. */
+export function otherHours(order: WorkOrder | null | undefined, entered: number | undefined): string {
+  const hours = order?.actual_hours as number | string | null | undefined
+  if (entered === undefined || (hours ?? '') === '' || Number(hours) === entered) return ''
+  return ` · ${t('inspection.hoursOnRecord', { hours })}`
 }

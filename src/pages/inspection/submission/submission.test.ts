@@ -167,6 +167,17 @@ describe('a submission', () => {
     })
   })
 
+  it.each([
+    [2, '点检已提交 · 工时记录为 2 h'],
+    [3, '点检已提交'],
+  ])('tells which hours hold when a colleague has submitted %s', async (actual_hours, text) => {
+    vi.mocked(confirm).mockResolvedValue('3')
+    api.completeWorkOrderChecklist.mockRejectedValue(new RequestError('点检已提交', 409))
+    api.getWorkOrder.mockResolvedValue({ status: 'completed', actual_hours })
+    api.getWorkOrderChecklist.mockResolvedValue([{ item_id: 1, type: 'text', value: '好' }])
+    expect((await submit()).told).toBe(text)
+  })
+
   it('leaves it to the sign-in screen to say that the session has ended', async () => {
     shownToast.value = null
     api.completeWorkOrderChecklist.mockRejectedValue(new RequestError('signed out', 401))

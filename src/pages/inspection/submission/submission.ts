@@ -21,7 +21,7 @@ import { isFinishedOrder, type Inspection } from '../order'
 import { loadDraft } from '../saving/draft-store'
 import type { Sending } from '../saving/sending'
 import { tellSubmittedElsewhere } from '../saving/telling'
-import { askHours } from './hours'
+import { askHours, otherHours } from './hours'
 import { itemsWithRefusedPhotos, refusedPhotoText, tryRefusedPhotosAgain } from '../checklist/refused-photos'
 
 /** What keeps orders from being submitted beside their checklist; '' when nothing does. */
@@ -69,12 +69,13 @@ async function hand({ id, state }: Inspection, hours: number | undefined): Promi
   return 'taken'
 }
 
-const tellSubmitted = () => showSizedToast({ title: t('inspection.submitSuccess'), icon: 'success' })
+const tellSubmitted = (more = '') =>
+  showSizedToast({ title: t('inspection.submitSuccess') + more, icon: 'success' })
 
 /** What is still on the phone then has never got into it. */
-async function tellCompleted({ id, owner }: Inspection): Promise<void> {
+async function tellCompleted({ id, owner, state }: Inspection, hours?: number): Promise<void> {
   if (await loadDraft(id, owner)) tellSubmittedElsewhere()
-  else tellSubmitted()
+  else tellSubmitted(otherHours(state.order, hours))
 }
 
 export function useSubmission({ current }: InspectionCore, obstacle: Obstacle) {
@@ -100,13 +101,13 @@ export function useSubmission({ current }: InspectionCore, obstacle: Obstacle) {
         tellSubmitted()
         return
       }
-      await tellCompleted(inspection)
+      await tellCompleted(inspection, how === 'taken' ? undefined : hours)
     } catch (error) {
       writeLog('error', 'pages/inspection', '[Inspection] not submitted:', id, error)
       const status = statusOf(error)
       // Where the session has ended, the sign-in screen says so, and the network is not the cause.
       if (status === 401) return
-      if (await meetRefusal(id, owner, error)) await tellCompleted(inspection)
+      if (await meetRefusal(id, owner, error)) await tellCompleted(inspection, hours)
       else
         showSizedToast(
           (isRefusal(status) && error instanceof Error && error.message) || t('inspection.submitFailed'),
