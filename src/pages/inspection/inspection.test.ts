@@ -112,6 +112,22 @@ describe('opening', () => {
     expect(again.state.order).toMatchObject({ status: 'in-progress' })
   })
 
+  it.each([
+    ['nothing', undefined],
+    ['what nobody else has', 'unsent'],
+  ])('shows %s of an order in a cellar that was refused before', async (_, entered) => {
+    const first = await open()
+    if (entered) first.state.items[0]!.result_value = entered
+    await first.close()
+    const { items } = first.state
+    await saveInspectionSnapshot({ workOrderId: id, workOrder: null, checklist: items, savedAt: '' }, owner)
+    api.getWorkOrder.mockRejectedValue(new RequestError('no right', 403))
+    await expect(open()).rejects.toThrow('no right')
+    api.getWorkOrder.mockImplementation(lost)
+    if (entered) expect(values(await open())).toContain(entered)
+    else await expect(open()).rejects.toThrow('no network')
+  })
+
   it('tells a refusal, and "nobody reached" without a stored checklist, as failures', async () => {
     api.getWorkOrderChecklist.mockRejectedValue(new RequestError('gone', 404))
     await expect(open()).rejects.toThrow('gone')

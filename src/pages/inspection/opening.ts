@@ -5,13 +5,13 @@
  */
 import type { WorkOrder } from '@/types'
 import { getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
-import { isRefusal, statusOf } from '@/utils/server/failure'
+import { isGone, isRefusal, statusOf } from '@/utils/server/failure'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { within } from '@/utils/within'
 import { getDefaultChecklistTemplate } from './checklist/built-in'
 import type { ChecklistItem } from './checklist/item'
 import { readChecklist } from './checklist/reading'
-import { itemsOf, loadDraft, settleDraft, type StoredDraft } from './saving/draft-store'
+import { forgetOrder, itemsOf, loadDraft, settleDraft, type StoredDraft } from './saving/draft-store'
 import type { ServerDraft } from './saving/reading'
 import { askServerDraft } from './saving/sending'
 import { isFinishedOrder, type Inspection } from './order'
@@ -38,6 +38,13 @@ async function readRecord(id: string): Promise<WorkOrder | null> {
   const record = { ...order, work_order_id: id }
   OfflineStorage.cacheWorkOrders([record]).catch((error: unknown) => log('order not cached:', id, error))
   return record
+}
+
+/** Whoever may no longer see the order finds no copy of it either, but for answers that nobody else has. */
+async function dropCopies({ id, owner }: Inspection): Promise<void> {
+  await OfflineStorage.dropCachedWorkOrder(id)
+  const stored = await loadDraft(id, owner)
+  if (!stored || stored.synced) await forgetOrder(id, owner)
 }
 
 interface Answer {
@@ -118,7 +125,10 @@ export async function openInspection(
   const ended = fresh.catch((error: unknown) => ({ error }))
   const first = await within(patience, ended).catch(() => null)
   if (first && !('error' in first)) return first
-  if (first && !isOfflineSyncError(first.error)) throw first.error
+  if (first && !isOfflineSyncError(first.error)) {
+    if (isGone(first.error)) await dropCopies(inspection).catch(() => {})
+    throw first.error
+  }
   const known = await fromPhone(inspection)
   if (!known) return fresh
   fresh.then(late, (error: unknown) => log('not loaded:', inspection.id, error))

@@ -1,7 +1,7 @@
 /** The orders of a group, from the server or, without a network, as the phone saw them last. */
 import type { Owner, WorkOrder } from '@/types'
 import { getGroupWorkOrders, getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
-import { isRefusal, statusOf } from '@/utils/server/failure'
+import { isGone, isRefusal, statusOf } from '@/utils/server/failure'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { readList } from '@/utils/server/replies'
 import { readChecklist } from '../checklist/reading'
@@ -22,6 +22,7 @@ export async function loadChild(id: string): Promise<Child> {
     return newChild(id, order)
   } catch (error) {
     log('order of the group not loaded:', id, error)
+    if (isGone(error)) void OfflineStorage.dropCachedWorkOrder(id).catch(() => {})
     const cached = isRefusal(statusOf(error))
       ? null
       : await OfflineStorage.getCachedWorkOrder(id).catch(() => null)
