@@ -324,7 +324,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     async submitMaterial() {
       const order = target()
       if (!order || !isComplete(entry)) return tell(texts.value.incomplete)
-      await run(() => book(order))
+      await run(() => draft.send(() => book(order)))
     },
     getMaterialName,
   }

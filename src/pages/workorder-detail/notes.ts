@@ -100,7 +100,7 @@ export function useNotes(orderId: string) {
     busy,
     load,
     renew,
-    submit: () => run(send),
+    submit: () => run(() => draft.send(send)),
   }
 }
 export type Notes = ReturnType<typeof useNotes>
