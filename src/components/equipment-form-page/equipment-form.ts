@@ -91,6 +91,9 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
   const record = useLoad(() => getEquipment(id!))
   const loaded = computed(() => record.value.value)
 
+  const lacksPictures = computed(() =>
+    fields.value.some(({ field_code }) => pictures.unsent[field_code]?.length),
+  )
   const held = (field: FormField) => valueOf(field, values, isNew)
   /** Its components are chosen by the brand: one without a brand can get it once. */
   const isLocked = ({ field_code }: FormField) =>
@@ -144,7 +147,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
     const wrong = fields.value.filter((field) => isWrongNumber(field, held(field)))
     if (wrong.length) return naming(t('equipmentForm.numberInvalid'), wrong)
     if (pictures.sending.value) return t('equipmentForm.uploading')
-    return pictures.isMissing.value ? t('equipmentForm.uploadFailed') : ''
+    return lacksPictures.value ? t('equipmentForm.uploadFailed') : ''
   })
 
   // --- Saving
@@ -225,12 +228,13 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
   const draft = useDraft({
     type: 'equipment',
     tried,
-    read: changes,
+    read: () => ({ ...changes(), unsent: pictures.unsent }),
     show(kept) {
+      Object.assign(pictures.unsent, kept.unsent)
       Object.assign(form, kept.form)
       Object.assign(values, kept.values)
     },
-    isStarted: () => isUnsaved.value,
+    isStarted: () => isUnsaved.value || (!isSaved.value && lacksPictures.value),
   })
 
   async function save(): Promise<boolean> {
@@ -288,10 +292,8 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
     load,
     problem,
     busy,
-    /** With the photos that haven't arrived, which no draft keeps. */
-    isUnsaved: computed(
-      () => isUnsaved.value || (!isSaved.value && (pictures.sending.value || pictures.isMissing.value)),
-    ),
+    /** With the photos that haven't arrived. */
+    isUnsaved: computed(() => isUnsaved.value || (!isSaved.value && lacksPictures.value)),
     discard: () => void draft.drop(),
     /** The button stays busy until the screen has left: nobody creates it twice. */
     submit: () =>

@@ -17,14 +17,13 @@ async function send(file: LocalFile): Promise<string> {
 
 export function usePictures() {
   const waiting = ref(0)
-  /** How many of a field were sent in vain: a save would leave them behind. */
-  const unsent = reactive(new Map<string, number>())
+  /** By their field: a save would leave them behind. */
+  const unsent = reactive<Record<string, LocalFile[]>>({})
   let last: Promise<unknown> = Promise.resolve()
   return {
     /** Some aren't there yet: a form that is saved now would lack them. */
     sending: computed(() => waiting.value > 0),
     unsent,
-    isMissing: computed(() => [...unsent.values()].some(Boolean)),
     async upload(file: LocalFile): Promise<string> {
       waiting.value += 1
       const own = last.then(() => send(file))

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { defineComponent } from 'vue'
+import { defineComponent, nextTick } from 'vue'
 import { usePage } from '@/platform/pages'
 import { mountScreen } from '@/platform/test-screen'
 import type { Equipment } from '@/types'
@@ -104,5 +104,27 @@ it('changes what its user has changed, and leaves what a colleague has changed s
     asset_number: 'A-2',
     extra_attributes: { rail: '2', owner: 'Wang' },
   })
+  close()
+})
+
+it('keeps a photo that has not arrived when the app is closed', async () => {
+  api.getCustomFieldOptions.mockResolvedValue([{ field_code: 'plate', field_type: 'attachment' }])
+  api.getEquipment.mockResolvedValue(created())
+  const open = async () => {
+    let form!: EquipmentFormState
+    const view = defineComponent({
+      setup: () => ((form = useEquipmentForm(usePage('equipment-edit'), { id: 'E-8' })), () => null),
+    })
+    const { close } = mountScreen(view, 'equipment-edit', { equipment_id: 'E-8' })
+    await form.load()
+    return { form, close }
+  }
+  const first = await open()
+  first.form.pictures.unsent.plate = ['local://1/plate.jpg']
+  await nextTick()
+  first.close()
+  const { form, close } = await open()
+  expect([form.pictures.unsent.plate, form.isUnsaved.value]).toEqual([['local://1/plate.jpg'], true])
+  form.discard()
   close()
 })
