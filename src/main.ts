@@ -7,6 +7,7 @@ import { loadScreen } from './app/routes'
 import { startApp } from './app/start'
 import { dropSecondTaps } from './platform/double-taps'
 import * as files from './platform/files'
+import { dropMovedTaps } from './platform/moved-taps'
 import * as pages from './platform/pages'
 import { keepForOfflineStart, useNewestRelease } from './platform/releases'
 import { system } from './platform/system'
@@ -27,6 +28,7 @@ async function start(): Promise<void> {
 
 tellUncaughtFailures(app)
 dropSecondTaps()
+dropMovedTaps()
 keepWritingInSight()
 system.followTextSize()
 const splash = document.getElementById('splash')
