@@ -1,5 +1,5 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { h, nextTick, ref } from 'vue'
 import { chooseSource } from '@/composables/asking/choose-source'
 import { confirm, openQuestion } from '@/composables/asking/confirm'
@@ -8,6 +8,7 @@ import { newScreen, stack, tell } from '@/platform/pages'
 import { hideToast, shownToast } from '@/platform/toast'
 import { setLocale } from '@/utils/i18n'
 import ConfirmHost from './ConfirmHost.vue'
+import FormSheet from './FormSheet.vue'
 import { useFormScreen } from './form-screen'
 import SelectField from './SelectField.vue'
 import Sheet from './Sheet.vue'
@@ -61,17 +62,50 @@ it('keeps a question open while its action runs, and after it failed', async () 
   expect(run).toHaveBeenCalledWith('worn')
 })
 
-it('closes while its action runs only where that is allowed', async () => {
+it.each([
+  { leavable: true, closesAfter: 0 },
+  { leavable: false, closesAfter: 8000 },
+])('leaves nobody in front of a question whose action takes long: $closesAfter ms', async (row) => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
   host()
-  const options = { title: 'Approve?', ok: 'Yes', cancel: 'No', run: () => new Promise<boolean>(() => {}) }
-  const answer = confirm({ ...options, leavable: true, maskCloses: false })
+  let finish = (_: boolean) => {}
+  const run = () => new Promise<boolean>((resolve) => (finish = resolve))
+  const { leavable, closesAfter } = row
+  const answer = confirm({ title: 'Approve?', ok: 'Yes', cancel: 'No', run, leavable, maskCloses: false })
   await nextTick()
   inBody('.mask')!.click()
   button('Yes').click()
   await nextTick()
-  expect(dialog()).not.toBeNull()
+  if (closesAfter) {
+    button('No').click()
+    expect(openQuestion.value).not.toBeNull()
+    await vi.advanceTimersByTimeAsync(closesAfter)
+  }
   button('No').click()
-  expect(await answer).toBe(false)
+  expect(openQuestion.value).toBeNull()
+  // What follows a yes still follows.
+  finish(true)
+  expect(await answer).toBe('')
+})
+
+it('puts a form aside that is sent to a silent server, and shows it again when that fails', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const onClose = vi.fn()
+  const props = { open: true, title: 'Cost', leavable: true, unsaved: true, onClose }
+  const form = mount(FormSheet, { props, attachTo: document.body })
+  await form.setProps({ busy: true })
+  press('Escape')
+  expect(form.findComponent(Sheet).props('open')).toBe(true)
+  await vi.advanceTimersByTimeAsync(8000)
+  press('Escape')
+  await nextTick()
+  expect(form.findComponent(Sheet).props('open')).toBe(false)
+  await form.setProps({ busy: false })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(form.findComponent(Sheet).props('open')).toBe(true)
+  expect(onClose).not.toHaveBeenCalled()
 })
 
 it('answers one question after the other, and no when the screen is left', async () => {

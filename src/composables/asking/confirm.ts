@@ -1,5 +1,6 @@
 /** Questions and notices above everything else on a screen. `components/base/ConfirmHost.vue` draws them. */
 import { computed, ref, shallowRef, type Ref } from 'vue'
+import { patience } from '@/composables/screen/busy'
 import { stack, whenTopCloses, type Screen } from '@/platform/pages'
 import { writeLog } from '@/utils/log'
 import { isRefusal, statusOf } from '@/utils/server/failure'
@@ -26,10 +27,13 @@ export interface ConfirmOptions {
   danger?: boolean
   /** False: a tap beside the dialog does nothing. */
   maskCloses?: boolean
-  /** May be closed while `run` acts; what it does goes on. */
+  /** May be closed as soon as `run` acts, not only when that takes long. */
   leavable?: boolean
   input?: ConfirmInput
-  /** Acts while the dialog stands; it closes when this answers true. */
+  /**
+   * Acts while the dialog stands; it closes when this answers true. Nobody has to stand in front of a silent server: after
+   * some seconds it may be closed all the same. What it does goes on, and the answer comes with its end.
+   */
   run?(text: string): Promise<boolean>
   /** Shown on the button while `run` acts. */
   busyText?: string
@@ -41,6 +45,8 @@ export interface Question extends ConfirmOptions {
   text: Ref<string>
   /** `run` is under way. */
   acting: Ref<boolean>
+  /** It may be closed while it acts. */
+  mayLeave: Ref<boolean>
   answer(ok: boolean): Promise<void>
 }
 
@@ -66,35 +72,47 @@ export function confirm(options: ConfirmOptions): Promise<string | false> {
     const screen = stack.value.at(-1)
     const text = options.input?.text ?? ref('')
     const acting = ref(false)
+    const mayLeave = ref(options.leavable ?? false)
     let over = false
+    let isLeft = false
 
     const stopWatching = whenTopCloses(() => close(false))
 
+    function hide(): void {
+      stopWatching()
+      questions.value = questions.value.filter((other) => other !== own)
+    }
     function close(result: string | false): void {
       if (over) return
       over = true
-      stopWatching()
-      questions.value = questions.value.filter((other) => other !== own)
+      hide()
       resolve(result)
     }
 
     async function answer(ok: boolean): Promise<void> {
-      if (over || (acting.value && (ok || !options.leavable))) return
+      if (over || (acting.value && (ok || !mayLeave.value))) return
+      if (!ok && acting.value) {
+        isLeft = true
+        return hide()
+      }
       if (!ok) return close(false)
       const given = text.value.trim()
       if (options.input?.required && !given) return
       if (!options.run) return close(given)
       acting.value = true
+      const slow = setTimeout(() => (mayLeave.value = true), patience)
       const done = await options.run(given).catch((error: unknown) => {
         writeLog('warn', 'composables/asking/confirm', '[Confirm] the action failed:', error)
         return false
       })
+      clearTimeout(slow)
       if (over) return
       acting.value = false
-      if (done) close(given)
+      mayLeave.value = options.leavable ?? false
+      if (done || isLeft) close(done && given)
     }
 
-    const own: Question = { ...options, screen, text, acting, answer }
+    const own: Question = { ...options, screen, text, acting, mayLeave, answer }
     questions.value = [...questions.value, own]
   })
 }

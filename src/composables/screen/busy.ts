@@ -1,4 +1,5 @@
-import { readonly, ref, shallowReactive, type Ref } from 'vue'
+import { readonly, ref, shallowReactive, watch, type Ref } from 'vue'
+import { useTimer } from './timers'
 
 export interface Busy {
   busy: Readonly<Ref<boolean>>
@@ -26,6 +27,20 @@ export function useBusy(): Busy {
       }
     },
   }
+}
+
+/** Nobody has to stand longer in front of something that is being sent. */
+export const patience = 8000
+
+/** Whether it has been busy for longer than that. */
+export function useSlow(isBusy: () => boolean | undefined): Readonly<Ref<boolean>> {
+  const isSlow = ref(false)
+  const timer = useTimer()
+  watch(isBusy, (busy, _, onCleanup) => {
+    isSlow.value = false
+    if (busy) onCleanup(timer.after(patience, () => (isSlow.value = true)))
+  })
+  return isSlow
 }
 
 /** The same for actions on the rows of a list: one that runs keeps none of the others waiting. */

@@ -68,3 +68,13 @@ it('lets people who may not look send again', async () => {
   await expect(write('a', send, arrived)).rejects.toBe(silent)
   expect(await write('a', send, arrived)).toBe('sent')
 })
+
+it('sends once what is asked for again while it is under way', async () => {
+  const write = useSureWrite<string>()
+  let answer = (_: string) => {}
+  const send = vi.fn(() => new Promise<string>((resolve) => (answer = resolve)))
+  const both = ['first', 'again'].map(() => write('a', send, async () => undefined))
+  await Promise.resolve()
+  answer('sent')
+  expect([await Promise.all(both), send.mock.calls.length]).toEqual([['sent', 'sent'], 1])
+})

@@ -58,6 +58,7 @@ export const newTried = <T extends Tried>() => reactive<Tried>({ unsure: {}, for
  */
 export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
   const forget = (key: string) => void delete tried.unsure[key]
+  const underWay = new Map<string, Promise<R>>()
   /** The others come from another tab, or from before a restart. */
   const ownTries = new WeakSet<Attempt>()
   const lookAgain = (earlier: Attempt, arrived: (attempt: Attempt) => Promise<R | undefined>) => {
@@ -65,7 +66,7 @@ export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
     return ownTries.has(toRaw(earlier)) ? question() : lookToItsEnd(earlier, question)
   }
 
-  async function write(
+  async function writeNow(
     key: string,
     send: () => Promise<R>,
     arrived: (attempt: Attempt) => Promise<R | undefined>,
@@ -100,6 +101,13 @@ export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
       forget(key)
       return found
     }
+  }
+
+  /** Whoever has closed its question and asks for the same again waits for the same answer. */
+  function write(...[key, ...how]: Parameters<typeof writeNow>): Promise<R> {
+    const writing = underWay.get(key) ?? writeNow(key, ...how).finally(() => underWay.delete(key))
+    underWay.set(key, writing)
+    return writing
   }
 
   /** Whether an earlier try has arrived, for a caller that would now write something else in its place. */

@@ -28,6 +28,9 @@ const base = '/api/v1/inventory/alerts'
 const readAlerts = async (status: AlertState) =>
   newestFirst(readList<object>(await apiRequest(base + query({ status }))).map(readAlert))
 
+/** Outlives the screen: whoever leaves it before an answer comes doesn't make a second request. */
+const write = useSureWrite<LinkedRequest | null>()
+
 export const openRequest = (id: string) => pages.push('purchase-request', { id })
 
 export function useAlerts() {
@@ -63,7 +66,6 @@ export function useAlerts() {
     }
   }
 
-  const write = useSureWrite<LinkedRequest | null>()
   /** What became of an alert whose write nobody answered. */
   const find = async (id: string) => (await readAlerts('all')).find((alert) => alert.id === id)
   /** Asks first. The question stays for another try when the server refuses. Undefined when the user declined. */
@@ -131,7 +133,8 @@ export function useAlerts() {
         confirmed.change(list, id, { request: made })
         return made
       })
-      if (request?.id) await openRequest(request.id)
+      // Whoever has gone on meanwhile finds it on its card.
+      if (request?.id && pages.top() === 'inventory-alerts') await openRequest(request.id)
       else if (request) void list.renew()
     },
   }

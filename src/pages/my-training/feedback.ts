@@ -58,7 +58,8 @@ export function useFeedback() {
     feedbackForm,
     submitting: busy,
     isChanged,
-    openFeedback(record: TrainingRecord) {
+    openFeedback(record: TrainingRecord): void {
+      if (busy.value) return toast(translate('common.submitting'))
       Object.assign(feedbackForm, untouched, { course_id: record.course_id ?? '' })
       feedbackRecord.value = record
       if (record.course_id) void draft.open(record.course_id)

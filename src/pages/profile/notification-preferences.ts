@@ -103,7 +103,7 @@ export function usePreferences() {
           const data = notifPrefs.value
           await write(
             'preferences',
-            () => apiRequest(address, { method: 'PUT', data }),
+            () => apiRequest(address, { method: 'PUT', data, timeout: 8000 }),
             async () =>
               written(normalizeNotificationPrefs(await readPreferences())) === written(data) || undefined,
           )

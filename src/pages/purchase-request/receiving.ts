@@ -174,6 +174,7 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
     busy,
     readLines,
     start() {
+      if (busy.value) return toast(translate('common.submitting'))
       Object.assign(form, { store: '', remark: '', lines: null })
       scanned.value = ''
       isChanged.value = false

@@ -60,6 +60,7 @@ export function useWriting(saved: () => unknown) {
   const { busy, run } = useBusy()
 
   function begin(handover?: ShiftHandover): void {
+    if (busy.value) return toast(translate('common.submitting'))
     form.value = formOf(handover)
     id.value = handover?.handover_id ?? ''
     begun.value = formOf(handover)
@@ -140,7 +141,7 @@ export function useWriting(saved: () => unknown) {
         try {
           const now = await readHandover(handover.handover_id)
           // Its user has begun another one meanwhile.
-          if (isOpen.value) return
+          if (isOpen.value && !busy.value) return
           opened?.()
           if (now.status === 'draft') return begin(now)
           toast(t('statusSubmitted'))

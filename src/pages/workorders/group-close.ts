@@ -160,6 +160,7 @@ export function useGroupClose(changed: () => unknown) {
     open,
     busy: closing.busy,
     show(target: HierarchyGroup): void {
+      if (closing.busy.value) return toast(translate('common.submitting'))
       ticks.none()
       preselected(target).forEach(ticks.toggle)
       closing.open(target.hierarchy_group_id)
