@@ -50,6 +50,18 @@ it('lets nobody leave a signature on its way, and then asks only if it never arr
   expect(done).toHaveBeenCalledOnce()
 })
 
+it('keeps nobody in front of a silent server, but asks before the signature is left', async () => {
+  const sign = newForm()
+  vi.mocked(addSignature).mockReturnValue(new Promise(() => {}))
+  sign.openFor(day)
+  sign.form.customer = 'data:image/png;base64,AA=='
+  void sign.submit(() => {})
+  const leaving = sign.mayLeave()
+  await vi.advanceTimersByTimeAsync(8000)
+  await openQuestion.value!.answer(true)
+  expect(await leaving).toBe(true)
+})
+
 it('asks before a typed remark is thrown away', async () => {
   const sign = newForm()
   sign.openFor(day)
