@@ -1,21 +1,49 @@
 /** "Please wait": blocks taps until every caller has closed its own. Drawn by `app/overlays`. */
 import { computed, shallowRef } from 'vue'
 import type { Off } from '@/types'
-import { whenTopCloses } from './pages'
+import { coverWithSheet, whenTopCloses } from './pages'
 
-const open = shallowRef<{ text: string }[]>([])
+interface Waiting {
+  text: string
+  /** Given once it has lasted long. */
+  leave?: Off
+}
+
+/** Nobody has to wait longer for a silent server. */
+const patience = 8000
+
+const open = shallowRef<Waiting[]>([])
 
 /** The latest open text; null when nothing loads. */
 export const loadingText = computed(() => open.value.at(-1)?.text ?? null)
+/** Ends the latest wait for its user. */
+export const leaveLoading = computed(() => open.value.at(-1)?.leave)
 
-/** Ends at the latest with the screen that opened it. */
-export function loading(text: string): Off {
-  const entry = { text }
+/**
+ * Ends at the latest with the screen that opened it. After some seconds its user may end it, too, by the back key or a
+ * button: what is waited for goes on, unless `left` stops it.
+ */
+export function loading(text: string, left?: () => void): Off {
+  let entry: Waiting = { text }
+  let uncover: Off | undefined
   const close = () => {
+    clearTimeout(timer)
     forget()
+    uncover?.()
+    uncover = undefined
     open.value = open.value.filter((other) => other !== entry)
   }
   const forget = whenTopCloses(close)
+  const leave = () => {
+    close()
+    left?.()
+  }
+  const timer = setTimeout(() => {
+    const long = { text, leave }
+    open.value = open.value.map((other) => (other === entry ? long : other))
+    entry = long
+    uncover = coverWithSheet(undefined, leave)
+  }, patience)
   open.value = [...open.value, entry]
   return close
 }

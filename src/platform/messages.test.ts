@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { loading, loadingText } from './loading'
+import { leaveLoading, loading, loadingText } from './loading'
 import { closeNotice, showNotice, shownNotice } from './notice'
 import { newScreen, stack, tell } from './pages'
 import { shownToast, toast } from './toast'
@@ -29,6 +29,21 @@ it('loads until every caller is done or its screen has closed', () => {
   endFirst()
   tell(screen, 'unload')
   expect(loadingText.value).toBeNull()
+})
+
+it('lets nobody wait for ever: after some seconds its user may go on', () => {
+  const screen = newScreen('index')
+  stack.value = [screen]
+  const left = vi.fn()
+  const end = loading('document', left)
+  vi.advanceTimersByTime(7999)
+  expect(leaveLoading.value).toBeUndefined()
+  vi.advanceTimersByTime(1)
+  // As the back key does it.
+  for (const close of screen.sheets) close()
+  expect([loadingText.value, left.mock.calls.length]).toEqual([null, 1])
+  end()
+  expect([left.mock.calls.length, screen.sheets.size]).toEqual([1, 0])
 })
 
 it('closes a notice after a tap or its time', () => {

@@ -44,7 +44,7 @@ export async function openFile(
   { ok, title, ...texts }: OpenFileTexts & { ok?: Accepted; title?: string },
 ): Promise<boolean> {
   const waiting = new AbortController()
-  const endLoading = loading(texts.busy)
+  const endLoading = loading(texts.busy, () => waiting.abort())
   const uncover = coverWithSheet(undefined, () => {
     waiting.abort()
     end()

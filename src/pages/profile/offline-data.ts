@@ -171,7 +171,7 @@ export function useOfflineData() {
   const offlineCount = ref(0)
   const isOpen = ref(false)
   const details = shallowRef<OfflineDetails | null>(null)
-  const { run } = useBusy()
+  const { busy, run } = useBusy()
 
   /** False when nobody could count: what was counted before still stands. */
   async function loadOfflineStats(): Promise<boolean> {
@@ -202,8 +202,10 @@ export function useOfflineData() {
     if (offlineCount.value === 0) isOpen.value = false
   }
 
-  const sync = (send: () => Promise<SyncResult>) =>
-    run(async () => {
+  const sync = async (send: () => Promise<SyncResult>) => {
+    // Its user didn't wait for the one that runs.
+    if (busy.value) return toast(t('profile.syncing'))
+    await run(async () => {
       const done = loading(t('profile.syncing'))
       try {
         const { successCount, failCount, waitCount } = await send()
@@ -220,6 +222,7 @@ export function useOfflineData() {
         done()
       }
     })
+  }
 
   return {
     offlineCount,
