@@ -1,11 +1,14 @@
-import { beforeAll, expect, it } from 'vitest'
+import { afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import * as store from '@/platform/store'
 import { ensureTexts } from '@/utils/i18n'
 import { adjustedTimes, roundedTime } from './adjusting'
 import { monthsInSight, writtenDate } from './days'
-import { countByDay, dateOf } from './orders'
+import { countByDay, dateOf, useOrders } from './orders'
 import { clockOf, shiftColour, shiftsByDay, shiftTimes } from './shifts'
 
 beforeAll(() => ensureTexts())
+afterEach(() => vi.unstubAllGlobals())
 
 it('puts a record on the day that is written in it', () => {
   const dates = ['2024-03-05T23:30:00Z', '2024.3.5', '2024/3/5 09:00', '2024-3-5', 'soon', '', null]
@@ -30,6 +33,16 @@ it('counts a group once on each of its days', () => {
     ['2024-03-05', 3],
     ['2024-03-06', 1],
   ])
+})
+
+it('shows orders also when they come as a bare list', async () => {
+  store.set('kalvio_permissions', '["mobile:workorder:view"]')
+  vi.stubGlobal('fetch', async () => Response.json([{ work_order_id: '1', plan_date: '2024-03-05' }]))
+  const scope = effectScope()
+  const orders = scope.run(useOrders)!
+  await orders.load()
+  expect(orders.countOn('2024-03-05')).toBe(1)
+  scope.stop()
 })
 
 it('knows the months whose shifts are in sight', () => {

@@ -64,9 +64,8 @@ export function useOrders() {
   const orders = useLoad(
     async () => {
       const reply: unknown = await getWorkOrders({ page: 1, page_size: 200 })
-      const found = isRecord(reply) ? reply : {}
-      const rows = readList<WorkOrder>(found)
-      logOrders(found, rows)
+      const rows = readList<WorkOrder>(reply)
+      logOrders(isRecord(reply) ? reply : {}, rows)
       return rows
     },
     {

@@ -20,6 +20,10 @@ export function readList<T>(reply: unknown, keys: readonly string[] = ['items', 
   return (found as T[] | undefined) ?? []
 }
 
+/** A bare list in the usual wrapper; anything else, an empty reply too, is left as it came. */
+export const listed = <R extends object | null>(reply: R | unknown[]): R =>
+  (Array.isArray(reply) ? { items: reply } : reply) as R
+
 /** `data` when there is one, else the reply itself. */
 export function readRecord<T>(reply: unknown): T {
   return ((isRecord(reply) && reply.data) || reply) as T

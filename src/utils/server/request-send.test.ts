@@ -4,6 +4,7 @@ import { requestSession } from '@/pages/login/requests'
 import * as files from '@/platform/files'
 import * as store from '@/platform/store'
 import { MobileAuth } from '../mobile-auth'
+import { getCountLines, getNotifications, getOpenCounts, matchSopLinks } from '../api'
 import { apiRequest, uploadWorkOrderFile } from './request'
 
 const answer = (status: number, body: string | null, type?: string) =>
@@ -51,4 +52,14 @@ it('signs nobody out for the page of a public network', async () => {
 it('leaves a refusal of the proxy before the server its status', async () => {
   answer(413, '<html>Request Entity Too Large</html>')
   await expect(upload()).rejects.toMatchObject({ status: 413 })
+})
+
+it.each<[string, () => Promise<unknown>]>([
+  ['notifications', () => getNotifications()],
+  ['documents', () => matchSopLinks()],
+  ['open counts', () => getOpenCounts('equipment-inventories')],
+  ['lines of a count', () => getCountLines('equipment-inventories', 'IC-1', 1)],
+])('reads %s that come as a bare list', async (_, ask) => {
+  answer(200, '[{"id":"1"}]')
+  expect(await ask()).toEqual({ items: [{ id: '1' }] })
 })

@@ -1,10 +1,15 @@
 /** Working instructions and knowledge articles, and the user's training. */
 import { path, query } from '../address'
+import { listed } from '../replies'
 import { apiRequest } from '../request'
 import type { ListReply, Reply } from './replies'
 
-export const matchSopLinks = (params: { equipment_id?: string; work_order_type?: string } = {}) =>
-  apiRequest<{ items?: Reply[] } | null>(`/api/v1/sop-links/match${query(params, { keepEmpty: true })}`)
+export const matchSopLinks = async (params: { equipment_id?: string; work_order_type?: string } = {}) =>
+  listed(
+    await apiRequest<{ items?: Reply[] } | null>(
+      `/api/v1/sop-links/match${query(params, { keepEmpty: true })}`,
+    ),
+  )
 
 export const getKnowledge = async (id: string) => apiRequest<Reply>(path`/api/v1/knowledge/${id}`)
 

@@ -1,5 +1,6 @@
 import type { Notification } from '@/types'
 import { path, query } from '../address'
+import { listed } from '../replies'
 import { apiRequest } from '../request'
 
 export interface NotificationParams {
@@ -10,12 +11,14 @@ export interface NotificationParams {
   excludeCategory?: string
 }
 
-export const getNotifications = (params: NotificationParams = {}) => {
+export const getNotifications = async (params: NotificationParams = {}) => {
   const { page, page_size, category } = params
   const excludeCategory = 'excludeCategory' in params ? params.excludeCategory : 'dispatch'
   const one = category && category !== 'all' ? { category } : { exclude_category: excludeCategory }
-  return apiRequest<{ items?: Notification[]; total?: number }>(
-    `/api/v1/notifications${query({ page: page || 1, page_size: page_size || 20, ...one })}`,
+  return listed(
+    await apiRequest<{ items?: Notification[]; total?: number }>(
+      `/api/v1/notifications${query({ page: page || 1, page_size: page_size || 20, ...one })}`,
+    ),
   )
 }
 

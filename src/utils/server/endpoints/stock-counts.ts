@@ -1,21 +1,26 @@
 /** Counts of equipment and of spare parts. Both work alike. */
 import { path, query } from '../address'
+import { listed } from '../replies'
 import { apiRequest } from '../request'
 import type { Body, Reply } from './replies'
 
 export type CountResource = 'equipment-inventories' | 'spare-part-inventories'
 
 export const getOpenCounts = async <T = Reply>(resource: CountResource) =>
-  apiRequest<{ items?: T[] }>(
-    path`/api/v1/${resource}` + query({ status: 'in_progress', page: 1, page_size: 100 }),
+  listed(
+    await apiRequest<{ items?: T[] }>(
+      path`/api/v1/${resource}` + query({ status: 'in_progress', page: 1, page_size: 100 }),
+    ),
   )
 
 export const getCount = async <T = Reply>(resource: CountResource, id: string) =>
   apiRequest<T>(path`/api/v1/${resource}/${id}`)
 
 export const getCountLines = async <T = Reply>(resource: CountResource, id: string, page: number) =>
-  apiRequest<{ items?: T[]; total?: number }>(
-    path`/api/v1/${resource}/${id}/items` + query({ page, page_size: 200 }),
+  listed(
+    await apiRequest<{ items?: T[]; total?: number }>(
+      path`/api/v1/${resource}/${id}/items` + query({ page, page_size: 200 }),
+    ),
   )
 
 /** Hundreds of them follow each other: nobody stands a minute in front of a silent server. */
