@@ -1,4 +1,5 @@
 /** What a lesson is, and what it takes to complete it. */
+import { asText } from '@/utils/text/as-text'
 import { escapeHtml } from '@/utils/text/escape-html'
 import { t } from './texts'
 
@@ -8,7 +9,8 @@ export interface TrainingLesson {
   title?: string
   content_type?: string
   knowledge_id?: string
-  inline_content?: string
+  /** Null for a film alone. */
+  inline_content?: string | null
   media_url?: string
   min_dwell_seconds?: number
   min_scroll_pct?: number
@@ -72,8 +74,10 @@ export function thresholdLines(lesson: TrainingLesson, metrics: StudyMetrics) {
 }
 
 /** A text with a tag in it is a web page; any other one keeps its lines. */
-export const renderStudyContentHtml = (source = ''): string =>
-  /<\/?[a-z][^]*>/i.test(source) ? source : escapeHtml(source).replaceAll('\n', '<br>')
+export function renderStudyContentHtml(source: unknown): string {
+  const text = asText(source)
+  return /<\/?[a-z][^]*>/i.test(text) ? text : escapeHtml(text).replaceAll('\n', '<br>')
+}
 
 export const articleFields = ['content', 'body', 'knowledge_content', 'summary', 'description']
 

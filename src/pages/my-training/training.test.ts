@@ -66,6 +66,7 @@ describe('a lesson', () => {
   })
   it('is a web page when it has a tag, else a text with lines', () => {
     expect(renderStudyContentHtml('<p>a</p>\nb')).toBe('<p>a</p>\nb')
+    expect(renderStudyContentHtml(null)).toBe('')
     expect(renderStudyContentHtml('a < b\n"c"')).toBe('a &lt; b<br>&quot;c&quot;')
   })
   it('counts as read by how far it was scrolled', () => {
