@@ -86,6 +86,7 @@ it.each([
   ['a short stock', () => Promise.reject(refusal(422, 'inventory.insufficient'))],
   ['no right', () => Promise.reject(refusal(403))],
   ['nothing saved', async () => ({ saved: 0 })],
+  ['nothing saved, told as text', async () => ({ saved: '0' })],
   ['an empty reply', async () => null],
 ])('tells a refusal, queues nothing and keeps the entry: %s', async (_, reply) => {
   vi.mocked(api.addWorkOrderMaterials).mockImplementation(reply)

@@ -96,7 +96,7 @@ const nothingSaved = 'workorder.material.add_failed'
 async function send(orderId: string, body: Record<string, unknown>) {
   const reply = await addWorkOrderMaterials(orderId, body)
   const saved = reply?.saved
-  if (!reply || (typeof saved === 'number' && saved <= 0)) throw new RequestError(nothingSaved, 400)
+  if (!reply || Number.parseFloat(String(saved)) <= 0) throw new RequestError(nothingSaved, 400)
   return reply
 }
 

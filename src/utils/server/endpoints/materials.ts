@@ -9,10 +9,13 @@ export const getWorkOrderMaterials = async (id: string) =>
 
 /** An empty reply, or `saved` of 0, is a failure. */
 export const addWorkOrderMaterials = async (id: string, body: Body) =>
-  apiRequest<{ saved?: number; items?: MaterialRecord[] } | null>(path`/api/v1/work-orders/${id}/materials`, {
-    method: 'POST',
-    data: body,
-  })
+  apiRequest<{ saved?: number | string; items?: MaterialRecord[] } | null>(
+    path`/api/v1/work-orders/${id}/materials`,
+    {
+      method: 'POST',
+      data: body,
+    },
+  )
 
 export const getWorkOrderCostItems = async (id: string) =>
   apiRequest<ListReply>(path`/api/v1/cost/work-orders/${id}/items`)
