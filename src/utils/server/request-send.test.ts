@@ -54,6 +54,28 @@ it('leaves a refusal of the proxy before the server its status', async () => {
   await expect(upload()).rejects.toMatchObject({ status: 413 })
 })
 
+it('reads ids, codes and names as texts, and leaves measured values and what people have filled in', async () => {
+  const order = {
+    work_order_id: 31,
+    title: 2026,
+    equipment: { name: 7, health_score: 98 },
+    steps: [{ approver_id: 5, step_number: 1 }, null],
+    work_order_ids: [31, 32],
+    extra_attributes: { model_no: 12 },
+  }
+  answer(200, JSON.stringify(order))
+  expect(await apiRequest('/a')).toEqual({
+    work_order_id: '31',
+    title: '2026',
+    equipment: { name: '7', health_score: 98 },
+    steps: [{ approver_id: '5', step_number: 1 }, null],
+    work_order_ids: ['31', '32'],
+    extra_attributes: { model_no: 12 },
+  })
+  answer(200, JSON.stringify(order))
+  expect(await apiRequest('/a', { asSent: true })).toEqual(order)
+})
+
 it.each<[string, () => Promise<unknown>]>([
   ['notifications', () => getNotifications()],
   ['documents', () => matchSopLinks()],

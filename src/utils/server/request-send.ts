@@ -1,6 +1,7 @@
 /** The one way to the server's JSON interface, below all that ask it: what is a reply, and how a failure looks. */
 import * as http from '@/platform/http'
 import { translate } from '../i18n'
+import { withPlainTexts } from './plain-texts'
 import { noReply, refusal, RequestError } from './request-error'
 import { buildApiUrl, isOwnServer } from '../session/server-address'
 import { forItsOwner } from '../session/owner'
@@ -17,12 +18,14 @@ export interface SendOptions {
   timeout?: number
   /** The answer counts also when somebody else is at work by then: the caller goes on for `currentOwner` of before. */
   toItsEnd?: boolean
+  /** Ids stay numbers where the server wrote numbers: they go back to it within what is stored as it is. */
+  asSent?: boolean
 }
 
 /** The reply's body. Rejects with a RequestError. `header` is all that goes with the request. */
 export async function send<T>(
   url: string,
-  { method = 'GET', data, header, timeout }: SendOptions,
+  { method = 'GET', data, header, timeout, asSent }: SendOptions,
   isAccepted = isSuccess,
 ): Promise<T> {
   const reply = await http
@@ -31,7 +34,7 @@ export async function send<T>(
       throw noReply(error, translate('request.noReply'))
     })
   if (!isAccepted(reply.status)) throw refusal(reply.status, reply.body)
-  return reply.body as T
+  return (asSent ? reply.body : withPlainTexts(reply.body)) as T
 }
 
 /** Sends with the session of the moment. `end` is called when the server doesn't know that session any more. */

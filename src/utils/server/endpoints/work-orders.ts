@@ -90,13 +90,13 @@ export const getWorkOrderAttachments = async (id: string) =>
   apiRequest<Attachment[] | Reply>(path`/api/v1/work-orders/${id}/attachments`)
 
 export const getWorkOrderChecklist = async (id: string) =>
-  apiRequest<ListReply>(path`/api/v1/work-orders/${id}/checklist`)
+  apiRequest<ListReply>(path`/api/v1/work-orders/${id}/checklist`, { asSent: true })
 
 export const saveChecklistDraft = async (id: string, payload: Body) =>
   apiRequest<Reply | null>(path`/api/v1/work-orders/${id}/checklist/draft`, { method: 'POST', data: payload })
 
 export const getChecklistDraft = async (id: string) =>
-  apiRequest<Reply | null>(path`/api/v1/work-orders/${id}/checklist/draft`)
+  apiRequest<Reply | null>(path`/api/v1/work-orders/${id}/checklist/draft`, { asSent: true })
 
 /** `success` false is a refusal. */
 export const completeWorkOrderChecklist = async (id: string, payload: Body) =>
