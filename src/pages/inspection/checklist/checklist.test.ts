@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, it } from 'vitest'
+import { beforeAll, describe, expect, it, onTestFinished } from 'vitest'
 import { ensureTexts, setLocale } from '@/utils/i18n'
 import { checkNumericValue, onRemarkInput, selectOption, setVerdict, textInputVisible } from './answers'
 import { getDefaultChecklistTemplate } from './built-in'
@@ -201,6 +201,14 @@ describe('texts and reasons', () => {
     expect(reasons[0]).toBe('「项」请完成所有必填项')
     expect(shortReasons(reasons)).toHaveLength(9)
     expect(shortReasons(reasons).at(-1)).toBe('…(+2)')
+  })
+
+  it('names an item in English without corner brackets', async () => {
+    onTestFinished(async () => void (await setLocale('zh-CN')))
+    await setLocale('en')
+    expect(getSubmitBlockReasons([text({ required: true })])).toEqual([
+      '项: Please complete all required items',
+    ])
   })
 
   it('wants a photo that is always due, also of an optional item that does not apply', () => {

@@ -2,6 +2,7 @@
 import { translate } from '@/utils/i18n'
 import { getCheckType } from './check-type'
 import {
+  aboutItem,
   getInspectionItemName,
   getRemarkText,
   hasInspectionResultValue,
@@ -68,7 +69,7 @@ export interface Missing {
 export function missingIn(items: readonly ChecklistItem[], { optional = false } = {}): Missing[] {
   return items.flatMap((item) => {
     const key = blockReason(item) ?? (optional && !isItemCompleted(item) ? 'inspection.incomplete' : null)
-    return key ? [{ item, reason: `「${getInspectionItemName(item)}」${translate(key)}` }] : []
+    return key ? [{ item, reason: aboutItem(getInspectionItemName(item), translate(key)) }] : []
   })
 }
 

@@ -1,6 +1,6 @@
 /** One check of a checklist, as the screen holds it and as drafts keep it. */
 import type { LocalizedText } from '@/types'
-import { translate } from '@/utils/i18n'
+import { getCurrentLocale, labelled, translate } from '@/utils/i18n'
 import type { Verdict } from '@/vocabulary/inspection-words'
 import type { Entry } from './entry'
 import { textIn } from './localized'
@@ -135,6 +135,10 @@ export const saysEnough = (text: unknown): boolean => trimmed(text).length >= le
 
 export const getInspectionItemName = (item: ChecklistItem): string =>
   textIn(item.title_i18n, item.name || item.title || translate('inspection.checkItem'))
+
+/** What is to be said of one item, with its name: English knows no corner brackets. */
+export const aboutItem = (name: string, text: string): string =>
+  getCurrentLocale() === 'en' ? labelled(name, text) : `「${name}」${text}`
 
 /**
  * A key for each item, by which drafts find it: its id as text. Items that share an id, or have none, are told apart

@@ -1,6 +1,6 @@
 /** Photos that the server will never take keep a checklist from being submitted, and are named. */
 import { translate } from '@/utils/i18n'
-import { getInspectionItemName, type ChecklistItem } from './item'
+import { aboutItem, getInspectionItemName, type ChecklistItem } from './item'
 import { getItemPhotos } from './photo'
 
 export const itemsWithRefusedPhotos = (items: readonly ChecklistItem[]): string[] =>
@@ -11,4 +11,5 @@ export function tryRefusedPhotosAgain(items: readonly ChecklistItem[]): void {
   for (const photo of items.flatMap(getItemPhotos)) if (photo.refused) photo.refused = undefined
 }
 
-export const refusedPhotoText = (name: string): string => `「${name}」${translate('inspection.photoRefused')}`
+export const refusedPhotoText = (name: string): string =>
+  aboutItem(name, translate('inspection.photoRefused'))
