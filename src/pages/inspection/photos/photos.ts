@@ -43,6 +43,8 @@ export function useItemPhotos({ current }: Pick<InspectionCore, 'current'>) {
         failed: t('inspection.getImageFailed'),
       })
       if (!files.length || !inspection) return
+      // A colleague may have submitted the order in front of the camera.
+      if (inspection.readOnly) return void showSizedToast(t('inspection.workOrderCompleted'))
       item.photos = [...getItemPhotos(item), ...files.map(waiting)].slice(0, mostPhotos)
       item._show_photos = true
       syncInspectionItemPhotoState(item)
