@@ -152,14 +152,13 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
     await present(known)
   }
 
-  /** Opens at once. Whoever closes it or opens another one has ended the search. */
-  async function seek(find: () => Promise<Equipment | null>): Promise<void> {
+  /** Opens at once. Whoever closes it or opens another one has ended the search. `none` tells that there is none. */
+  async function seek(find: () => Promise<Equipment | null>, none?: string): Promise<void> {
     close()
     const isCurrent = search.start()
     seeks.value = true
     const found = await find().catch((error: unknown) => {
       writeLog('warn', 'composables/overlay-host', '[Overlay] equipment not found:', error)
-      return null
     })
     if (!search.isLast(isCurrent)) return
     if (found && isCurrent()) {
@@ -167,7 +166,7 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
       return
     }
     close()
-    toast(translate('common.loadFailed'))
+    toast((found === null && none) || translate('common.loadFailed'))
   }
 
   function close(): void {

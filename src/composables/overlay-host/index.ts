@@ -29,7 +29,7 @@ export interface OverlayHost {
   showOrder(row: OrderRecord): Promise<void>
   showEquipment(record: Equipment): Promise<void>
   /** Opens for what `find` brings; that there is none is told. */
-  seekEquipment(find: () => Promise<Equipment | null>): Promise<void>
+  seekEquipment(find: () => Promise<Equipment | null>, none?: string): Promise<void>
   /** Closes whatever is open. */
   closeAll(): void
   /** Without an equipment the user chooses one. */
@@ -73,9 +73,9 @@ export function useOverlayHost({
       drawer.close()
       await popup?.show(record)
     },
-    async seekEquipment(find) {
+    async seekEquipment(find, none) {
       drawer.close()
-      await popup?.seek(find)
+      await popup?.seek(find, none)
     },
     closeAll() {
       drawer.close()

@@ -274,6 +274,12 @@ describe('the equipment popup', () => {
     found(null)
     await flushPromises()
     expect([popup!.visible.value, shownToast.value?.text]).toEqual([false, '加载失败'])
+    void seekEquipment(find, 'no EQ-1')
+    found(null)
+    await flushPromises()
+    expect(shownToast.value?.text).toBe('no EQ-1')
+    await seekEquipment(() => Promise.reject(new Error('no answer')), 'no EQ-1')
+    expect(shownToast.value?.text).toBe('加载失败')
   })
 
   it('closes over an equipment that was deleted, but stays for who may only see the lists', async () => {

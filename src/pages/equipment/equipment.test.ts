@@ -142,17 +142,16 @@ describe('the places', () => {
 })
 
 describe('the equipment that another screen names', () => {
-  const show = async (word: string, focus?: (record: Equipment) => boolean) => {
+  const show = async (word: string, focus: (record: Equipment) => boolean) => {
     const open = vi.fn()
-    const view = () => (focus ? { load() {}, renew() {}, focus } : null)
-    await scope.run(() => showTarget(word, { loaded: Promise.resolve(), view, open }))
+    const view = () => ({ load() {}, renew() {}, focus })
+    await scope.run(() => showTarget(word, { loaded: Promise.resolve(), view, open, seek: vi.fn() }))
     await flushPromises()
     return open
   }
 
-  it('opens, on the map only when it has no place there', async () => {
+  it('opens on the map only when it has no place there', async () => {
     mocked.getEquipment.mockResolvedValue(crane)
-    expect(await show('EQ-7')).toHaveBeenCalledWith(crane)
     expect(await show('EQ-7', () => true)).not.toHaveBeenCalled()
     expect(await show('EQ-7', () => false)).toHaveBeenCalledWith(crane)
   })
@@ -163,7 +162,7 @@ describe('the equipment that another screen names', () => {
   ])('is told of when it %s', async (_, reason, text) => {
     mocked.getEquipment.mockRejectedValue(Object.assign(new Error('no'), reason))
     mocked.getEquipments.mockResolvedValue([])
-    expect(await show('EQ-7')).not.toHaveBeenCalled()
+    expect(await show('EQ-7', () => false)).not.toHaveBeenCalled()
     expect(shownToast.value?.text).toMatch(text)
   })
 })

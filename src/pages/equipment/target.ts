@@ -12,17 +12,21 @@ export interface TargetOptions {
   loaded: Promise<unknown>
   view(): EquipmentView | null
   open(record: Equipment): unknown
+  /** Opens the popup at once: late, it would cover the list that somebody has begun to use. */
+  seek(find: () => Promise<Equipment | null>, none: string): unknown
 }
 
 /** Looked for beside the list, and once only: later searches would bring it up again. */
-export async function showTarget(word: string, { loaded, view, open }: TargetOptions): Promise<void> {
+export async function showTarget(word: string, { loaded, view, open, seek }: TargetOptions): Promise<void> {
   if (!word) return
+  const none = translate('equipment.notFound', { name: word })
+  if (!view()?.focus) return void seek(() => findEquipmentCalled(word), none)
   const isCurrent = useLatest().start()
   try {
     const found = await findEquipmentCalled(word)
-    if (view()?.focus) await loaded
+    await loaded
     if (!isCurrent()) return
-    if (!found) toast(translate('equipment.notFound', { name: word }))
+    if (!found) toast(none)
     else if (!view()?.focus?.(found)) open(found)
   } catch (error) {
     writeLog('warn', 'pages/equipment', '[Equipment] 打开路由设备目标失败:', error)
