@@ -2,6 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, ref, type EffectScope } from 'vue'
 import { useBookedMaterials } from '@/composables/materials/booked-materials'
+import { openQuestion } from '@/composables/asking/confirm'
 import { scanCode } from '@/composables/asking/scan'
 import * as database from '@/platform/database'
 import * as store from '@/platform/store'
@@ -236,6 +237,16 @@ it('has what was chosen again after a closed app, and only with the order to whi
   scope.stop()
   const again = await opened('W-2')
   expect(again.entry).toMatchObject({ batch_no: 'B', notes: 'worn out', part: { name: 'Bearing' } })
-  again.close()
+
+  // Another tab has it, too: it is booked once.
+  const other = await opened('W-2')
+  vi.mocked(api.addWorkOrderMaterials).mockResolvedValue({ items: [] })
+  await again.submitMaterial()
+  const submitted = other.submitMaterial()
+  await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
+  void openQuestion.value!.answer(false)
+  await submitted
+  expect(api.addWorkOrderMaterials).toHaveBeenCalledOnce()
+  other.close()
   await vi.waitFor(async () => expect(await OfflineStorage.getDraft('material_W-2')).toBeNull())
 })

@@ -11,7 +11,7 @@ import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner } from '@/utils/session/owner'
 import { newForm, newTried, type Tried } from './sure-write'
 
-interface Place {
+export interface Place {
   id: string
   owner: Owner
   /** The phone has it, as far as this tab knows. */

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
+import { openQuestion } from '@/composables/asking/confirm'
 import * as store from '@/platform/store'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
@@ -30,11 +31,21 @@ it('has a note again that was being written when the app was closed, until it is
 
   const again = await open()
   await vi.waitFor(() => expect(again.notes.text.value).toBe('制动器异响'))
+  const otherTab = await open()
+  await vi.waitFor(() => expect(otherTab.notes.text.value).toBe('制动器异响'))
   apiRequest.mockRejectedValueOnce(new RequestError('too long', 422)).mockResolvedValue({})
   await again.notes.submit()
   await vi.waitFor(async () => expect(await OfflineStorage.getAllDrafts()).toHaveLength(1))
   await again.notes.submit()
   expect(again.notes.text.value).toBe('')
+  const calls = apiRequest.mock.calls.length
+  const submitted = otherTab.notes.submit()
+  await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
+  void openQuestion.value!.answer(false)
+  await submitted
+  expect(apiRequest).toHaveBeenCalledTimes(calls)
+  otherTab.notes.text.value = ''
+  otherTab.close()
   again.close()
   await vi.waitFor(async () => expect(await OfflineStorage.getAllDrafts()).toEqual([]))
 })

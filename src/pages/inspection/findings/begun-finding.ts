@@ -1,12 +1,12 @@
 /** The finding that is being written, for the order at which it was begun: on the phone until it is recorded. */
 import { reactive, shallowRef } from 'vue'
-import { storeDraft, useKeeping } from '@/composables/writing/drafts'
+import { maySend, sendOnce, storeDraft, useKeeping, type Place } from '@/composables/writing/drafts'
 import type { WorkOrder } from '@/types'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner } from '@/utils/session/owner'
 import { emptyFinding, isStarted, type NewFinding } from './finding'
 
-interface Begun {
+export interface Begun {
   workOrder: WorkOrder
   finding: NewFinding
 }
@@ -19,7 +19,14 @@ export function useBegunFinding() {
   const known = new Map<string, Begun>()
   const current = shallowRef<Begun>()
 
-  const store = (begun: Begun, held: Begun | null) => storeDraft('finding', { id: idOf(begun), owner }, held)
+  const places = new Map<string, Place>()
+  function placeOf(begun: Begun): Place {
+    const id = idOf(begun)
+    if (!places.has(id)) places.set(id, { id, owner })
+    return places.get(id)!
+  }
+
+  const store = (begun: Begun, held: Begun | null) => storeDraft('finding', placeOf(begun), held)
   async function keep(begun = current.value): Promise<void> {
     if (begun) await store(begun, isStarted(begun.finding) ? begun : null)
   }
@@ -38,12 +45,18 @@ export function useBegunFinding() {
       const id = idOf(begun)
       if (!known.has(id)) {
         const stored = await OfflineStorage.getDraft<Begun>(id, owner).catch(() => null)
-        Object.assign(begun.finding, stored?.data.finding)
-        if (!known.has(id)) known.set(id, begun)
+        if (!known.has(id)) {
+          Object.assign(begun.finding, stored?.data.finding)
+          placeOf(begun).isStored = Boolean(stored)
+          known.set(id, begun)
+        }
       }
       current.value = known.get(id)
     },
 
+    /** Another tab may have the same one open, and have sent it. */
+    send: (begun: Begun, work: () => Promise<void>) =>
+      sendOnce(idOf(begun), async () => void ((await maySend(placeOf(begun))) && (await work()))),
     /** It waits among the unsent writes now: here it would be entered a second time. */
     handOver(begun: Begun): void {
       cancel()

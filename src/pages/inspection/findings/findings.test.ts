@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent, h, shallowRef } from 'vue'
+import { openQuestion } from '@/composables/asking/confirm'
 import * as store from '@/platform/store'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
 import { shownToast } from '@/platform/toast'
@@ -107,6 +108,23 @@ it('tells why the server refuses a finding, and keeps what was written, also whe
   await findings.openAddFinding()
   expect(findings.finding.value?.description).toBe('crack')
   expect(shown()).toEqual([])
+})
+
+it('records a finding once that two tabs have in their forms', async () => {
+  await write('crack')
+  await settled()
+  const [first, ownScreen] = [findings, screen]
+  await vi.waitFor(async () => expect(await OfflineStorage.getAllDrafts()).toHaveLength(1))
+  start()
+  await findings.openAddFinding()
+  expect(findings.finding.value?.description).toBe('crack')
+  await first.submitFinding()
+  const submitted = findings.submitFinding()
+  await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
+  void openQuestion.value!.answer(false)
+  await submitted
+  expect(sent.request).toHaveBeenCalledOnce()
+  ownScreen.close()
 })
 
 it('shows what waits behind what is known, under its own order only', async () => {

@@ -15,7 +15,7 @@ import { readList } from '@/utils/server/replies'
 import { showSizedToast } from '@/utils/text/sized-toast'
 import type { InspectionCore } from '../screen'
 import { log } from '../log'
-import { useBegunFinding } from './begun-finding'
+import { useBegunFinding, type Begun } from './begun-finding'
 import { findingBody, photosToSend, waitingFinding, type Finding } from './finding'
 
 const addressOf = (orderId: string) => path`/api/v1/work-orders/${orderId}/additional-findings`
@@ -78,16 +78,20 @@ export function useFindings({ current, addPart }: Pick<InspectionCore, 'current'
 
   async function submit(): Promise<void> {
     const writing = begun.current.value
-    if (!writing?.finding.description) return void showSizedToast(t('inspection.enterDescription'))
+    if (writing?.finding.description) await begun.send(writing, () => send(writing))
+    else showSizedToast(t('inspection.enterDescription'))
+  }
+
+  async function send(writing: Begun): Promise<void> {
     const { finding, workOrder } = writing
     const id = workOrder.work_order_id
     let sentPhotos: string[] = []
-    const send = (body: Record<string, unknown>) => {
+    const sendBody = (body: Record<string, unknown>) => {
       sentPhotos = readList(body.photo_urls)
       return post(id, body)
     }
     try {
-      const result = await sendOrQueue(send, {
+      const result = await sendOrQueue(sendBody, {
         url: addressOf(id),
         body: findingBody(finding, workOrder.equipment_id),
         type: 'extra_finding',
