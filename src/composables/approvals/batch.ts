@@ -2,9 +2,10 @@
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { emit } from '@/platform/bus'
 import type { ApprovalRecord } from '@/types'
-import { apiRequest, getPendingApprovals } from '@/utils/api'
+import { apiRequest, getMyApprovedApprovals, getPendingApprovals } from '@/utils/api'
 import { readList } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
+import { approvalStatus } from '@/vocabulary/approval-status'
 import { noteAction, type Approval } from './actions'
 import { recordIdOf } from './approvals'
 import { forgetComment } from './comments'
@@ -28,34 +29,50 @@ export interface BatchOutcome {
 }
 
 export type Decision = 'approve' | 'reject'
+const statusAfter = { approve: 'approved', reject: 'rejected' } as const
 
 const write = useSureWrite<Reply>()
 
-/** All that still wait for the user, whatever page they are on. */
-async function readWaiting(): Promise<Map<string, ApprovalRecord>> {
-  const waiting = new Map<string, ApprovalRecord>()
+/** The rows of a list of approvals, page by page, until there are enough of them. */
+async function readAll(
+  ask: typeof getPendingApprovals,
+  isEnough: (read: ReadonlyMap<string, ApprovalRecord>) => boolean = () => false,
+): Promise<Map<string, ApprovalRecord>> {
+  const read = new Map<string, ApprovalRecord>()
   for (let page = 1; ; page++) {
-    const known = waiting.size
+    const known = read.size
     // Each page tells whether there is another one.
     // oxlint-disable-next-line no-await-in-loop
-    const reply = await getPendingApprovals({ page, page_size: 100 })
+    const reply = await ask({ page, page_size: 100 })
     if (!reply) throw new RequestError('')
     const rows = readList<ApprovalRecord>(reply, ['items', 'list'])
-    rows.forEach((row) => waiting.set(recordIdOf(row), row))
+    rows.forEach((row) => read.set(recordIdOf(row), row))
     // The server may send fewer than were asked for, but not fewer than the screen's own pages hold.
-    if (rows.length < 20 || waiting.size === known) return waiting
+    if (rows.length < 20 || read.size === known || isEnough(read)) return read
   }
 }
 
-/** Without an answer the list of what waits tells: one that is gone from it was decided, and so the others were refused. */
-async function arrived(ids: readonly string[]): Promise<Reply | undefined> {
-  const waiting = await readWaiting()
-  if (ids.every((id) => waiting.has(id))) return undefined
+/**
+ * Without an answer the lists tell. What waits no longer may have been withdrawn, or decided by a colleague: only what
+ * its user has decided shows that the batch has arrived, and so the others were refused.
+ */
+async function arrived(decision: Decision, approvals: readonly Approval[]): Promise<Reply | undefined> {
+  const waiting = await readAll(getPendingApprovals)
+  const gone = approvals.filter(({ recordId }) => !waiting.has(recordId))
+  if (!gone.length) return undefined
+  const decided = await readAll(getMyApprovedApprovals, (read) =>
+    gone.every(({ recordId }) => read.has(recordId)),
+  )
+  const isDone = ({ recordId }: Approval) => {
+    const action = !waiting.has(recordId) && decided.get(recordId)
+    return action && (!action.my_action || approvalStatus.is(action.my_action, statusAfter[decision]))
+  }
+  if (!gone.some(isDone)) return undefined
   return {
-    results: ids.map((id) => ({
-      record_id: id,
-      success: !waiting.has(id),
-      business_title: waiting.get(id)?.business_title,
+    results: approvals.map((approval) => ({
+      record_id: approval.recordId,
+      success: Boolean(isDone(approval)),
+      business_title: approval.business.title,
     })),
   }
 }
@@ -78,7 +95,7 @@ export async function decideAll(
       if (!answer) throw new RequestError('')
       return answer
     },
-    () => arrived(ids),
+    () => arrived(decision, approvals),
   )
   const refused = (reply.results ?? []).filter((one) => one.success === false)
   const failed = Math.max(Number(reply.failed) || 0, refused.length)
