@@ -33,7 +33,7 @@ it('leaves out a photo that is gone from the phone, counts it, and sends the oth
 })
 
 it('keeps what the server refuses, so that it can be sent again', async () => {
-  const refusal = new RequestError('too large', 413)
+  const refusal = new RequestError('HTTP 413', 413, { message: 'too large' })
   upload.mockResolvedValueOnce({}).mockRejectedValue(refusal)
   expect(await sendOrderPhotos(['W1'], photos)).toEqual({ missing: 0, waiting: 2 })
   expect(await OfflineStorage.getPendingRequests()).toEqual([])

@@ -120,7 +120,9 @@ export async function endAttempt(id: string, error: unknown, owner: Owner): Prom
 
 /** Why a try has failed, for whoever looks at what waits. */
 export const reasonOf = (problem: unknown): Pick<OfflineRequest, 'error' | 'code'> => ({
-  error: problem instanceof Error ? problem.message : String(problem),
+  // Of a file, the message tells only that it was refused.
+  error:
+    firstText(problem, ['detail.message']) || (problem instanceof Error ? problem.message : String(problem)),
   code: firstText(problem, ['detail.detail']) || undefined,
 })
 
