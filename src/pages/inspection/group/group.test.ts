@@ -1,4 +1,6 @@
+import { mount } from '@vue/test-utils'
 import { beforeAll, describe, expect, it, vi } from 'vitest'
+import { openQuestion } from '@/composables/asking/confirm'
 import type { WorkOrder } from '@/types'
 import * as api from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
@@ -23,7 +25,8 @@ import {
   isAnsweredSince,
 } from '../checklist/not-reached'
 import { changeMark, loadDraft } from '../saving/draft-store'
-import { createGroup } from './group'
+import { createGroup, type Group } from './group'
+import GroupDrawer from './GroupDrawer.vue'
 
 vi.mock('@/utils/api', async (original) => ({
   ...(await original<object>()),
@@ -162,4 +165,20 @@ describe('an order that nobody got to', () => {
       [undefined, '下次带梯子来'],
     ])
   })
+})
+
+it('has the reason for a mark again after a stray tap', async () => {
+  const group = { children: [child('1')] } as unknown as Group
+  const drawer = mount(GroupDrawer, { props: { open: true, group, current: '1', name: '' } })
+  const ask = () => {
+    document.querySelector<HTMLElement>('li > button:last-child')!.click()
+    return openQuestion.value!
+  }
+  const asked = ask()
+  asked.text.value = '设备停在高处'
+  await asked.answer(false)
+  const again = ask()
+  expect(again.text.value).toBe('设备停在高处')
+  await again.answer(false)
+  drawer.unmount()
 })
