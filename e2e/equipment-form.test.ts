@@ -39,6 +39,13 @@ test('a new crane is added once, although the reply got lost, with its code, pho
   await page.setViewportSize({ width, height: height / 2 })
   await expect(form.getByRole('alert')).toBeInViewport({ ratio: 1 })
   await page.setViewportSize({ width, height })
+  // So does a field with a list of what may be typed.
+  const maker = form.getByRole('combobox')
+  await maker.tap()
+  await page.setViewportSize({ width, height: height / 2 })
+  await expect(form.getByRole('option').first()).toBeInViewport()
+  await expect(maker).toBeInViewport({ ratio: 1 })
+  await page.setViewportSize({ width, height })
   await form.getByLabel('轨道长度 (m)').fill('80')
   await server.fail('/equipment-image')
   await form.getByRole('button', { name: '添加' }).tap()

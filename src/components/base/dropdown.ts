@@ -28,17 +28,26 @@ function scrollerOf(element: HTMLElement): HTMLElement | null {
   return null
 }
 
+/** Who types into the field itself goes on seeing it: how far it reaches above what floats below it. */
+function typedAbove(panel: HTMLElement, root: HTMLElement | null): number {
+  const typed = document.activeElement
+  if (!typed?.matches('input') || !root?.contains(typed) || panel.contains(typed)) return 0
+  return Math.max(0, panel.getBoundingClientRect().top - typed.getBoundingClientRect().top)
+}
+
 /** Brings the panel into what the keyboard and the bars of the screen leave visible, and keeps it from being taller. */
-function reveal(panel: HTMLElement): void {
+function reveal(panel: HTMLElement, root: HTMLElement | null): void {
   const scroller = scrollerOf(panel)
   const frame = (scroller ?? document.documentElement).getBoundingClientRect()
   const view = globalThis.visualViewport ?? { offsetTop: 0, height: innerHeight }
   const top = Math.max(frame.top, view.offsetTop) + margin
   const bottom = Math.min(frame.bottom, view.offsetTop + view.height) - margin
-  panel.style.setProperty('--room', `${bottom - top}px`)
+  const above = typedAbove(panel, root)
+  panel.style.setProperty('--room', `${bottom - top - above}px`)
   const box = panel.getBoundingClientRect()
-  if (box.top < top) scroller?.scrollBy(0, box.top - top)
-  else if (box.bottom > bottom) scroller?.scrollBy(0, Math.min(box.bottom - bottom, box.top - top))
+  const start = box.top - above
+  if (start < top) scroller?.scrollBy(0, start - top)
+  else if (box.bottom > bottom) scroller?.scrollBy(0, Math.min(box.bottom - bottom, start - top))
 }
 
 /** The chosen entry is the second one in sight: what comes before and after it shows, too. */
@@ -78,7 +87,7 @@ export function useDropdown(
   function settle() {
     // The way into view is a scroll as well.
     settles = performance.now() + 300
-    if (panel.value) reveal(panel.value)
+    if (panel.value) reveal(panel.value, root.value)
   }
   function pressed(event: KeyboardEvent) {
     if (event.key !== 'Escape') return
