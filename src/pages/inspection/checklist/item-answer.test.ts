@@ -8,13 +8,23 @@ import { readChecklistItem } from './reading'
 
 beforeAll(() => ensureTexts())
 
-it('shows which of several numbers was chosen', async () => {
-  const item = reactive(readChecklistItem({ item_id: 1, type: 'select', options: '[0, 1, 2]' }))
+function show(type: string, sent: object) {
+  const item = reactive(readChecklistItem({ item_id: 1, type, ...sent }))
   const tools = { readOnly: ref(false), sought: shallowRef(null) } as unknown as ItemTools
-  const view = mount(ItemAnswer, {
-    props: { item, type: 'select' },
-    global: { provide: { [itemToolsKey as symbol]: tools } },
-  })
+  const global = { provide: { [itemToolsKey as symbol]: tools } }
+  return { item, view: mount(ItemAnswer, { props: { item, type }, global }) }
+}
+
+it.each([
+  [-20, 'text'],
+  [0, 'decimal'],
+  [undefined, 'decimal'],
+])('from %s on, a value is typed on keys for %s', (min, keys) => {
+  expect(show('numeric', { min }).view.find('input').attributes('inputmode')).toBe(keys)
+})
+
+it('shows which of several numbers was chosen', async () => {
+  const { item, view } = show('select', { options: '[0, 1, 2]' })
   const options = view.findAll('[role=radio]')
   for (const [at, option] of options.entries()) {
     await option.trigger('click')

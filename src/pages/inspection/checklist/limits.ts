@@ -18,6 +18,9 @@ const asNumber = (value: unknown) => (textOf(value) ? Number(textOf(value)) : Na
 export const hasNumericRange = (item: Item): boolean =>
   [lower(item), upper(item)].some((limit) => Number.isFinite(asNumber(limit)))
 
+/** Some phones offer no minus beside the digits: below zero, somebody needs all keys. */
+export const mayBeNegative = (item: Item): boolean => asNumber(lower(item)) < 0
+
 /** What the value says by itself; null when it says nothing. Too low is worn, too high is to be replaced. */
 export function getNumericObjectiveVerdict(item: Item): 'normal' | 'wear' | 'replace' | null {
   const value = asNumber(item.result_value)
