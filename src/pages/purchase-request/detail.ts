@@ -3,6 +3,7 @@ import { useLoad } from '@/composables/reading/load'
 import { readReceipts } from '@/components/purchase-request/purchase'
 import type { ApprovalStep, PurchaseRequest } from '@/types'
 import { getApprovalHistory, getPurchaseRequest, getPurchaseRequestReceipts } from '@/utils/api'
+import { orNull } from '@/utils/server/failure'
 import { readList, readRecord } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
 
@@ -16,10 +17,13 @@ export function useRequest(id: () => string) {
     },
     { about: id },
   )
-  const receipts = useLoad(async () => readReceipts(await getPurchaseRequestReceipts(id())), { about: id })
+  // A draft may have neither.
+  const receipts = useLoad(async () => readReceipts(await orNull(getPurchaseRequestReceipts(id()))), {
+    about: id,
+  })
   const steps = useLoad(
     async () =>
-      readList<ApprovalStep>(await getApprovalHistory('purchase_request', id()), [
+      readList<ApprovalStep>(await orNull(getApprovalHistory('purchase_request', id())), [
         'items',
         'data',
         'history',

@@ -4,7 +4,13 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { mountScreen } from '@/platform/test-screen'
 import { openQuestion } from '@/composables/asking/confirm'
 import type { PurchaseRequest } from '@/types'
-import { apiRequest, getPurchaseRequest, getPurchaseRequestReceipts, getPurchaseRequests } from '@/utils/api'
+import {
+  apiRequest,
+  getApprovalHistory,
+  getPurchaseRequest,
+  getPurchaseRequestReceipts,
+  getPurchaseRequests,
+} from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
@@ -131,6 +137,16 @@ test('two people who change one request both keep their changes, and only what b
     // oxlint-disable-next-line no-await-in-loop
     expect(await answer).toEqual(isReplaced ? ['Stock', 'soon', ['Rope 1', 'Hook 5', 'Oil 2']] : null)
   }
+})
+
+test('a draft without an approval and without receipts has none: nothing failed', async () => {
+  stored = [{ request_id: 'R-1', status: 'draft' }]
+  const none = new RequestError('none', 404)
+  server.getPurchaseRequestReceipts.mockRejectedValue(none)
+  vi.mocked(getApprovalHistory).mockRejectedValue(none)
+  const shown = effectScope().run(() => useRequest(() => 'R-1'))!
+  await shown.load()
+  expect([shown.steps.value.value, shown.receipts.value.value]).toEqual([[], { receipts: [], progress: [] }])
 })
 
 test('goods whose entries were changed after a lost reply are booked once', async () => {
