@@ -4,6 +4,7 @@ import { nameOf } from '@/platform/files'
 import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
+import { currentOwner } from '@/utils/session/owner'
 import { selectOption, setVerdict } from './checklist/answers'
 import type { ChecklistItem } from './checklist/item'
 import { applyNaToCurrentChecklist } from './checklist/not-reached'
@@ -42,8 +43,8 @@ beforeEach(() => {
   api.getWorkOrderAttachments.mockResolvedValue([])
 })
 
-async function open() {
-  const inspection = createInspection(id, owner)
+async function open(whose = owner) {
+  const inspection = createInspection(id, whose)
   await openInspection(inspection)
   return inspection
 }
@@ -116,16 +117,19 @@ describe('opening', () => {
     ['nothing', undefined],
     ['what nobody else has', 'unsent'],
   ])('shows %s of an order in a cellar that was refused before', async (_, entered) => {
-    const first = await open()
+    const first = await open(currentOwner())
     if (entered) first.state.items[0]!.result_value = entered
     await first.close()
     const { items } = first.state
-    await saveInspectionSnapshot({ workOrderId: id, workOrder: null, checklist: items, savedAt: '' }, owner)
+    await saveInspectionSnapshot(
+      { workOrderId: id, workOrder: null, checklist: items, savedAt: '' },
+      first.owner,
+    )
     api.getWorkOrder.mockRejectedValue(new RequestError('no right', 403))
-    await expect(open()).rejects.toThrow('no right')
+    await expect(open(first.owner)).rejects.toThrow('no right')
     api.getWorkOrder.mockImplementation(lost)
-    if (entered) expect(values(await open())).toContain(entered)
-    else await expect(open()).rejects.toThrow('no network')
+    if (entered) expect(values(await open(first.owner))).toContain(entered)
+    else await expect(open(first.owner)).rejects.toThrow('no network')
   })
 
   it('tells a refusal, and "nobody reached" without a stored checklist, as failures', async () => {

@@ -7,6 +7,7 @@ import type { WorkOrder } from '@/types'
 import { getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
 import { isGone, isRefusal, statusOf } from '@/utils/server/failure'
 import { OfflineStorage } from '@/utils/offline-storage'
+import { isAtWork } from '@/utils/session/owner'
 import { within } from '@/utils/within'
 import { getDefaultChecklistTemplate } from './checklist/built-in'
 import type { ChecklistItem } from './checklist/item'
@@ -42,6 +43,8 @@ async function readRecord(id: string): Promise<WorkOrder | null> {
 
 /** Whoever may no longer see the order finds no copy of it either, but for answers that nobody else has. */
 async function dropCopies({ id, owner }: Inspection): Promise<void> {
+  // To another tenant, which a second tab has chosen, the order is unknown.
+  if (!isAtWork(owner)) return
   await OfflineStorage.dropCachedWorkOrder(id)
   const stored = await loadDraft(id, owner)
   if (!stored || stored.synced) await forgetOrder(id, owner)
