@@ -108,6 +108,18 @@ it("doesn't take an own close from before the app was closed for a colleague's",
   expect(added.sendOrderPhotos.mock.calls[0]!.slice(0, 2)).toEqual([['W'], ['local://1']])
 })
 
+it('adds nothing again that another tab has sent from the same form', async () => {
+  const kept = { entry: given, chosen: [] }
+  await OfflineStorage.changeDraft('close', 'close_W', () => kept, currentOwner())
+  const { send, closing } = close(closedAs('plan_changed', 'later'))
+  closing.open('W')
+  await vi.waitFor(async () => expect(await OfflineStorage.getDraft('close_W')).not.toBeNull())
+  await OfflineStorage.deleteDraft('close_W', currentOwner())
+  expect(await send()).toBe(true)
+  expect(apiRequest).not.toHaveBeenCalled()
+  expect(added.sendOrderPhotos).not.toHaveBeenCalled()
+})
+
 it.each([
   ['sent and closed', true, closedAs('plan_changed', 'later'), 1],
   ['sent, but a colleague was faster', true, closedAs('completed', null), 0],

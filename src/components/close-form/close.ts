@@ -141,6 +141,15 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
   async function send<R>(closing: Closing<R>): Promise<boolean> {
     const given = entry.value
     const owner = currentOwner()
+    if (await draft.isTaken()) {
+      const orders = await soon(closing.closed())
+      // Another tab has sent the same form, with its photos.
+      if (orders?.every((order) => isClosedAs(order, given))) {
+        forget()
+        toast(t('closed'))
+        return true
+      }
+    }
     const wasSent = isSent
     isSent = true
     void draft.keep()

@@ -55,14 +55,17 @@ export async function storeDraft<T extends object>(
   }
 }
 
+/** Whether another tab that had the same form open has sent it, or thrown it away. */
+async function isTaken({ id, owner, isStored, isTaken: isKnown }: Place): Promise<boolean> {
+  return isKnown || (isStored === true && (await OfflineStorage.getDraft(id, owner).catch(failed)) === null)
+}
+
 /**
  * Two tabs may have the same new form open, and each would make a record of it. Asks when another one has sent it, or
  * thrown it away. Answers whether it is to be sent from here.
  */
 export async function maySend(place: Place): Promise<boolean> {
-  const { id, owner, isStored } = place
-  const isGone = isStored && (await OfflineStorage.getDraft(id, owner).catch(failed)) === null
-  if (!isGone && !place.isTaken) return true
+  if (!(await isTaken(place))) return true
   const t = (key: string) => translate(`common.${key}`)
   const question = { title: t('takenTitle'), message: t('takenAsk'), ok: t('sendAgain') }
   if ((await confirm(question)) === false) return false
@@ -125,6 +128,7 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
 
   return {
     keep,
+    isTaken: async () => place !== undefined && isTaken(place),
 
     /** The form is open for this record. Answers whether what was begun is in it again. */
     async open(record: string): Promise<boolean> {
