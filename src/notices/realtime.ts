@@ -12,7 +12,7 @@ import { getStoredUserId, getStoredUserName } from '@/utils/session/current-user
 import { resolveRequestTenantId } from '@/utils/session/owner'
 import { writeLog } from '@/utils/log'
 import { withNotificationKeys } from './notification-text'
-import { withPlainTexts } from '@/utils/server/plain-texts'
+import { tidied } from '@/utils/server/tidy-reply'
 import { isRecord } from '@/utils/server/replies'
 import { defaultServerAddress, getServerBaseUrl } from '@/utils/session/server-address'
 import { handleRealtimeNotification } from './delivery'
@@ -64,7 +64,7 @@ const announces = (...words: unknown[]) =>
 
 /** The notification that a socket message carries, or null for any other message. */
 export function notificationIn(message: unknown): unknown {
-  const sent: unknown = withPlainTexts(typeof message === 'string' ? JSON.parse(message) : message)
+  const sent: unknown = tidied(typeof message === 'string' ? JSON.parse(message) : message)
   if (!isRecord(sent)) return null
   if (announces(sent.type, sent.event, sent.action)) {
     return sent.data ?? sent.notification ?? sent.payload ?? sent

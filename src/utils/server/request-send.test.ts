@@ -54,13 +54,14 @@ it('leaves a refusal of the proxy before the server its status', async () => {
   await expect(upload()).rejects.toMatchObject({ status: 413 })
 })
 
-it('reads ids, codes and names as texts, and leaves measured values and what people have filled in', async () => {
+it('reads ids, codes and names as texts and no empty records, and leaves measured values and what people have filled in', async () => {
   const order = {
     work_order_id: 31,
     title: 2026,
     equipment: { name: 7, health_score: 98 },
     steps: [{ approver_id: 5, step_number: 1 }, null],
     work_order_ids: [31, 32],
+    points: [null, 3],
     extra_attributes: { model_no: 12 },
   }
   answer(200, JSON.stringify(order))
@@ -68,8 +69,9 @@ it('reads ids, codes and names as texts, and leaves measured values and what peo
     work_order_id: '31',
     title: '2026',
     equipment: { name: '7', health_score: 98 },
-    steps: [{ approver_id: '5', step_number: 1 }, null],
+    steps: [{ approver_id: '5', step_number: 1 }],
     work_order_ids: ['31', '32'],
+    points: [null, 3],
     extra_attributes: { model_no: 12 },
   })
   answer(200, JSON.stringify(order))

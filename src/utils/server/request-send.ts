@@ -1,7 +1,7 @@
 /** The one way to the server's JSON interface, below all that ask it: what is a reply, and how a failure looks. */
 import * as http from '@/platform/http'
 import { translate } from '../i18n'
-import { withPlainTexts } from './plain-texts'
+import { tidied } from './tidy-reply'
 import { noReply, refusal, RequestError } from './request-error'
 import { buildApiUrl, isOwnServer } from '../session/server-address'
 import { forItsOwner } from '../session/owner'
@@ -34,7 +34,7 @@ export async function send<T>(
       throw noReply(error, translate('request.noReply'))
     })
   if (!isAccepted(reply.status)) throw refusal(reply.status, reply.body)
-  return (asSent ? reply.body : withPlainTexts(reply.body)) as T
+  return (asSent ? reply.body : tidied(reply.body)) as T
 }
 
 /** Sends with the session of the moment. `end` is called when the server doesn't know that session any more. */

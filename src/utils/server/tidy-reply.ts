@@ -1,4 +1,8 @@
-/** Ids, codes and names are texts on every screen, but servers write those that are all digits as numbers, too. */
+/**
+ * What every screen may take for granted of a reply. Ids, codes and names are texts, though servers write those that
+ * are all digits as numbers, too. A list of records has no empty entries.
+ */
+import { isRecord, type Row } from './replies'
 
 const endings = /(?:^|_)(?:id|by|no|code|name)$|[a-z](?:Id|No|Code|Name)$/
 const others = new Set([
@@ -40,20 +44,21 @@ function kindOf(field: string): Kind {
 const plain = (value: unknown) => (typeof value === 'number' ? String(value) : value)
 
 /** Changes the reply itself: it was just decoded for whoever asked. */
-export function withPlainTexts<T>(reply: T): T {
-  if (typeof reply !== 'object' || reply === null) return reply
+export function tidied<T>(reply: T): T {
   if (Array.isArray(reply)) {
-    reply.forEach(withPlainTexts)
-    return reply
+    // Among measured values nothing may have its place.
+    const rows = reply.some(isRecord) ? reply.filter((row) => row !== null) : reply
+    return rows.map(tidied) as T
   }
-  const record = reply as Record<string, unknown>
+  if (!isRecord(reply)) return reply
+  const record: Row = reply
   for (const field of Object.keys(record)) {
     const value = record[field]
     if (typeof value !== 'number' && typeof value !== 'object') continue
     const kind = kindOf(field)
-    if (kind === 'text') record[field] = plain(value)
+    if (kind === 'sent') continue
     if (kind === 'texts' && Array.isArray(value)) record[field] = value.map(plain)
-    else if (kind !== 'sent') withPlainTexts(value)
+    else record[field] = kind === 'text' ? plain(tidied(value)) : tidied(value)
   }
   return reply
 }
