@@ -10,6 +10,7 @@ import { getNumericPlaceholder, isValueOutOfRange } from './limits'
 import { buildSubmitChecklistPayload } from './payload'
 import { shouldShowItemPhotos } from './photo-rules'
 import { normalizeRequiredFlag, readChecklist, readChecklistItem } from './reading'
+import { refusedPhotoText } from './refused-photos'
 import { getChecklistSummaryStatus } from './summary'
 
 beforeAll(() => ensureTexts())
@@ -209,6 +210,7 @@ describe('texts and reasons', () => {
     expect(getSubmitBlockReasons([text({ required: true })])).toEqual([
       '项: Please complete all required items',
     ])
+    expect(refusedPhotoText('Hook')).toBe('Hook: The server refused a photo. Delete it and take another')
   })
 
   it('wants a photo that is always due, also of an optional item that does not apply', () => {
