@@ -9,7 +9,7 @@ import { MobileAuth } from '@/utils/mobile-auth'
 import { MobileTenant } from '@/utils/mobile-tenant'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { showSizedToast } from '@/utils/text/sized-toast'
-import type { OfflineData } from './offline-data'
+import { countOtherForms, type OfflineData } from './offline-data'
 
 const log = (text: string, error: unknown) =>
   writeLog('error', 'pages/profile/profile', `[Profile] ${text}`, error)
@@ -32,7 +32,7 @@ export async function askToSignOut(offline: OfflineData): Promise<void> {
 /** Unsent work goes too, so the question says how much there is. */
 export async function askToClearCache(offline: OfflineData): Promise<void> {
   await offline.loadOfflineStats()
-  const count = offline.offlineCount.value
+  const count = offline.offlineCount.value + (await countOtherForms().catch(() => 0))
   const message = [t('profile.clearCacheConfirm'), count && t('profile.offlineDataCount', { count })]
   const answer = await confirm({
     title: t('profile.clearCache'),

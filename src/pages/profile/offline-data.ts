@@ -59,6 +59,11 @@ const toFinish = ['inspection', 'finding', 'repair', 'approval']
 const readDrafts = async () =>
   (await OfflineStorage.getUnsyncedDrafts()).filter(({ type }) => toFinish.includes(type))
 
+/** Forms that are in their screens again by themselves: nobody is told of them, but they can be lost. */
+export const countOtherForms = async (): Promise<number> =>
+  (await OfflineStorage.getUnsyncedDrafts()).filter(({ type }) => ![...toFinish, 'training'].includes(type))
+    .length
+
 const isReport = ({ id }: Pick<OfflineDraft, 'id'>) => id.startsWith('repair_')
 const isComment = ({ id }: Pick<OfflineDraft, 'id'>) => id.startsWith('approval_')
 

@@ -1,12 +1,15 @@
 import { effectScope } from 'vue'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { failure } from '@/platform/failures'
+import { openQuestion } from '@/composables/asking/confirm'
 import * as store from '@/platform/store'
 import { shownToast } from '@/platform/toast'
 import type { OfflineRequest } from '@/types'
 import { ensureTexts, initLocale } from '@/utils/i18n'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { normalizeNotificationPrefs, usePreferences } from './notification-preferences'
-import { describeDraft, describeRequest, describeWaiting } from './offline-data'
+import { askToClearCache } from './actions'
+import { describeDraft, describeRequest, describeWaiting, useOfflineData } from './offline-data'
 import { mistakeIn, usePasswordChange } from './password'
 import { buildUserStats, buildWorkbenchUserStats, useWorkStats } from './work-stats'
 
@@ -55,6 +58,15 @@ describe('waiting work', () => {
     [{ type: 'material' }, '未知'],
   ])('%o', (metadata, line) => {
     expect(describeRequest({ metadata } as OfflineRequest)).toBe(line)
+  })
+
+  it('is counted whole before the cache is cleared, with the forms that are half filled in', async () => {
+    await OfflineStorage.saveDraft('purchase_request', { remark: '急用' })
+    const asking = askToClearCache(effectScope().run(useOfflineData)!)
+    await vi.waitFor(() => expect(openQuestion.value?.message).toContain('您有 1 条离线数据'))
+    void openQuestion.value!.answer(false)
+    await asking
+    await OfflineStorage.clearAll()
   })
 
   it('tells why the server refused it, but not that there was no network', () => {
