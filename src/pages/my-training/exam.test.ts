@@ -1,9 +1,10 @@
-import { effectScope } from 'vue'
+import { effectScope, nextTick } from 'vue'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { noteServerTime } from '@/platform/server-clock'
 import { hideToast, shownToast } from '@/platform/toast'
 import { apiRequest } from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { useExam } from './exam'
 
 vi.mock('@/utils/api', () => ({ apiRequest: vi.fn() }))
@@ -23,6 +24,7 @@ let exam: ReturnType<typeof useExam>
 let end: () => void
 
 beforeEach(async () => {
+  await OfflineStorage.clearAll()
   vi.useFakeTimers({ now: Date.parse('2026-03-01T08:00:00Z') })
   // The phone is five minutes ahead.
   noteServerTime('Sun, 01 Mar 2026 07:55:00 GMT')
@@ -101,4 +103,22 @@ it('opens the exam that was chosen last, though an earlier one is still looked u
   await first
   expect(vi.mocked(apiRequest).mock.lastCall?.[1]?.data).toMatchObject({ quiz_id: 'QZ-2' })
   expect(shownToast.value).toBeNull()
+})
+
+it('goes on with an exam that the phone has closed, as long as its time runs', async () => {
+  const starts = () => vi.mocked(apiRequest).mock.calls.filter(([path]) => path.endsWith('/start')).length
+  const openAgain = async () => {
+    end()
+    const scope = effectScope()
+    exam = scope.run(() => useExam(changed))!
+    end = () => scope.stop()
+    await exam.startAttemptForRecord({ course_id: 'C' })
+  }
+  exam.toggleAnswer('Q-2', 'B', false)
+  await nextTick()
+  await openAgain()
+  expect([exam.isOptionSelected('Q-2', 'B'), starts()]).toEqual([true, 1])
+  vi.setSystemTime(Date.now() + 60_000)
+  await openAgain()
+  expect([exam.isOptionSelected('Q-2', 'B'), starts()]).toEqual([false, 2])
 })

@@ -4,6 +4,7 @@ import { askToDiscard, useUnsaved } from '@/composables/asking/unsaved'
 import { useLatest } from '@/composables/reading/latest'
 import { useBusy } from '@/composables/screen/busy'
 import { useTimer } from '@/composables/screen/timers'
+import { useDraft } from '@/composables/writing/drafts'
 import { serverAhead } from '@/platform/server-clock'
 import { toast } from '@/platform/toast'
 import type { TrainingRecord } from '@/records/training'
@@ -87,6 +88,28 @@ export function useExam(changed: () => unknown) {
     void submitAttempt()
   }
 
+  function begin(attempt: QuizAttempt, quiz: typeof lastQuizContext, answers: Record<string, string[]> = {}) {
+    lastQuizContext = quiz
+    clearExamTimer()
+    attemptAnswers.value = answers
+    examCountdown.value = null
+    currentAttempt.value = attempt
+    const { expire_at } = attempt
+    if (expire_at) {
+      examCountdown.value = secondsLeft(expire_at)
+      stop = timer.every(1000, () => follow(expire_at))
+    }
+  }
+  /** An exam that the phone has closed goes on, as long as its time runs. */
+  const draft = useDraft({
+    type: 'exam',
+    read: () => ({ attempt: currentAttempt.value!, quiz: lastQuizContext, answers: attemptAnswers.value }),
+    show({ attempt, quiz, answers }) {
+      if (!attempt.expire_at || secondsLeft(attempt.expire_at) > 0) begin(attempt, quiz, answers)
+    },
+    isStarted: isUnsaved,
+  })
+
   /** Whoever has left meanwhile isn't led back, and who has chosen another exam gets that. */
   const latest = useLatest()
   async function start(quiz_id: string, locale: string, isWanted = latest.start()): Promise<void> {
@@ -94,17 +117,7 @@ export function useExam(changed: () => unknown) {
       const data = { quiz_id, locale }
       const reply = await apiRequest('/api/v1/training/attempts/start', { method: 'POST', data })
       if (!isWanted()) return
-      const attempt = readRecord<QuizAttempt>(reply)
-      lastQuizContext = data
-      clearExamTimer()
-      attemptAnswers.value = {}
-      examCountdown.value = null
-      currentAttempt.value = attempt
-      const { expire_at } = attempt
-      if (expire_at) {
-        examCountdown.value = secondsLeft(expire_at)
-        stop = timer.every(1000, () => follow(expire_at))
-      }
+      begin(readRecord<QuizAttempt>(reply), data)
     } catch (error) {
       if (isWanted()) toast(failureText(error, { server: true, fallback: t('attempt.startFail') })!)
     }
@@ -121,7 +134,9 @@ export function useExam(changed: () => unknown) {
       if (!isWanted()) return
       const quiz = readRecord<{ quiz_id?: string; is_active?: boolean } | null>(reply)
       if (quiz?.quiz_id && quiz.is_active !== false) {
-        await start(quiz.quiz_id, resolveTrainingLocale(), isWanted)
+        const goesOn = await draft.open(quiz.quiz_id)
+        if (isWanted() && !(goesOn && currentAttempt.value))
+          await start(quiz.quiz_id, resolveTrainingLocale(), isWanted)
       } else toast(t('attempt.noQuiz'))
     } catch (error) {
       if (!isWanted()) return
@@ -151,6 +166,7 @@ export function useExam(changed: () => unknown) {
         clearExamTimer()
         examCountdown.value = null
         currentAttempt.value = { questions: attempt.questions, ...readRecord<QuizAttempt>(reply) }
+        if (isGraded.value) void draft.drop()
       } catch (error) {
         const isUnsure = mayHaveArrived(error) && statusOf(error) === undefined
         if (mayHaveArrived(error)) changed()
@@ -163,6 +179,7 @@ export function useExam(changed: () => unknown) {
 
   function leave(): void {
     latest.drop()
+    void draft.drop()
     clearExamTimer()
     currentAttempt.value = undefined
     attemptAnswers.value = {}
