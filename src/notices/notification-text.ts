@@ -235,7 +235,7 @@ export function deriveNotificationKeys(n: Fields): Required<NotificationTextKeys
     ].flatMap(([name, value]) =>
       absent(value) ? [] : [labelled(translate(`notification.assigned.${text(name)}`), text(value))],
     )
-    const comma = getCurrentLocale() === 'en' ? ', ' : '，'
+    const comma = { en: ', ', ja: '、', 'zh-CN': '，' }[getCurrentLocale()]
     fill(body, 'head', head.join(comma) || translate('notification.assigned.group'))
   }
 
