@@ -70,7 +70,7 @@ test('a refused photo is counted, one without an answer waits, and the order is 
   expect(report).toMatchObject({ workOrderId: 'WO-9', photos: ['local://2/b.jpg', 'local://3/c.jpg'] })
   // The first photo is on the server; of the second, only the reply got lost.
   api.getWorkOrderAttachments.mockResolvedValue([{ filename: 'a.jpg' }, { filename: 'b.jpg' }])
-  expect(await send(report)).toMatchObject({ workOrderId: 'WO-9', missingPhotos: 1 })
+  expect(await send(report)).toMatchObject({ workOrderId: 'WO-9', photos: { missing: 0, waiting: 1 } })
   expect(api.uploadWorkOrderFile.mock.calls.map(([, photo]) => photo.at(-5))).toEqual(['a', 'b', 'c'])
   expect(api.createWorkOrder.mock.calls).toEqual([
     [

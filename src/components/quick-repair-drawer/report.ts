@@ -1,4 +1,5 @@
 /** What a fault report holds, and how it becomes a work order: once, whatever happens on the way. */
+import type { PhotosSent } from '@/composables/writing/photos'
 import { lookToItsEnd } from '@/composables/writing/sure-write'
 import type { Attempt, Equipment, LocalFile, WorkOrder } from '@/types'
 import { createWorkOrder, getWorkOrderAttachments, getWorkOrders, uploadWorkOrderFile } from '@/utils/api'
@@ -82,8 +83,8 @@ export interface SendSteps {
 export interface SentReport {
   workOrderId: string | undefined
   result: Record<string, unknown> | null
-  /** Photos that the server refused; the order stands without them. */
-  missingPhotos: number
+  /** The order stands without them. */
+  photos: PhotosSent
 }
 
 /** Rejects when the server refused it, or when nobody knows whether it has all of it. */
@@ -115,29 +116,33 @@ export async function sendReport(report: RepairReport, steps: SendSteps): Promis
     }
   }
   touch('kalvio_home_refresh_version', 'kalvio_workorders_refresh_version')
-  if (!workOrderId) return { workOrderId, result, missingPhotos: report.photos.length }
+  if (!workOrderId) return { workOrderId, result, photos: { missing: report.photos.length, waiting: 0 } }
   const isResumed = report.workOrderId === workOrderId
   await steps.note({ workOrderId, tried: undefined })
-  return { workOrderId, result, missingPhotos: await sendPhotos(workOrderId, report, isResumed, steps) }
+  return { workOrderId, result, photos: await sendPhotos(workOrderId, report, isResumed, steps) }
 }
 
-/** What is refused, or gone from the phone, is left out and counted; without an answer the rest waits. */
+/** What is refused waits in the profile, and what is gone from the phone is counted; without an answer the rest waits. */
 async function sendPhotos(
   workOrderId: string,
   { photos }: RepairReport,
   isResumed: boolean,
   { note }: SendSteps,
-): Promise<number> {
+): Promise<PhotosSent> {
   // Of the first one only the answer may have got lost.
   const asks = isResumed && photos.length > 0
   const listed = asks ? await orNothing(within(lookPatience, getWorkOrderAttachments(workOrderId))) : []
-  return sendEach(
+  let refused = 0
+  const missing = await sendEach(
     photos,
     async (photo) => {
       const isThere = photo === photos[0] && findFile(listed, photo)
       if (!isThere) await uploadWorkOrderFile(workOrderId, photo, 'photo')
     },
     (left) => note({ photos: left }),
-    (photo, error) => keepRefused(workOrderId, { file: photo, kind: 'photo' }, error),
+    async (photo, error) => {
+      if (await keepRefused(workOrderId, { file: photo, kind: 'photo' }, error)) refused++
+    },
   )
+  return { missing: missing - refused, waiting: refused }
 }

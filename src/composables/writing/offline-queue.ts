@@ -33,8 +33,8 @@ export interface QueuedWrite {
   kept?(): unknown
 }
 
-/** `missing`: so many pictures were refused, or gone from the phone. */
-type Arrived<R> = { sent: R; missing?: number }
+/** `missing`: so many pictures were refused, or gone from the phone. `onPhone`: it still has those of them. */
+type Arrived<R> = { sent: R; missing?: number; onPhone?: number }
 
 export type Sent<R> =
   | Arrived<R>
@@ -110,13 +110,18 @@ async function sendWithPictures<R>(
   { id, owner }: Entry,
 ): Promise<Arrived<R>> {
   const request = { body: JSON.stringify(body), metadata: { ...meta, type, workOrderId, files } }
-  const { body: complete, missing } = await sendPictures(request, async (done) => {
+  const {
+    body: complete,
+    missing,
+    refused,
+  } = await sendPictures(request, async (done) => {
     // With each step the time begins anew in which nobody else may send it.
     const edit = () => ({ ...done, attempt: OfflineStorage.newAttempt() })
     await OfflineStorage.changeRequest(id, edit, owner).catch(() => {})
     if (!isAtWork(owner)) throw new Error('the user has changed')
   })
-  return { sent: await send(JSON.parse(complete) as Record<string, unknown>), missing }
+  const sent = await send(JSON.parse(complete) as Record<string, unknown>)
+  return { sent, missing, onPhone: refused }
 }
 
 async function end<R>(sending: Promise<Arrived<R>>, entry: Entry): Promise<Sent<R>> {

@@ -82,7 +82,7 @@ it('records a finding once, with the photos that the server takes', async () => 
       create_work_order: false,
     },
   })
-  expect(shownToast.value?.text).toContain('1 张照片未上传')
+  expect(shownToast.value?.text).toContain('1 张照片待上传')
   expect(shown()).toEqual([['crack', false]])
   expect(findings.isOpen.value).toBe(false)
   expect(findings.finding.value).toMatchObject({ description: '', photos: [] })

@@ -3,6 +3,7 @@ import { computed, ref } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
 import { pendingRows, sendOrQueue, type Sent } from '@/composables/writing/offline-queue'
+import { photosText } from '@/composables/writing/photos'
 import { useReload } from '@/composables/reading/reload'
 import { usePage } from '@/platform/pages'
 import { path } from '@/utils/server/address'
@@ -58,8 +59,9 @@ export function useFindings({ current, addPart }: Pick<InspectionCore, 'current'
   /** The answer may come when another order is on the screen. */
   function follow(orderId: string, result: Sent<Finding>): void {
     if ('sent' in result) {
-      const { sent, missing } = result
-      if (missing) showSizedToast(t('inspection.findingPhotosMissing', { count: missing }))
+      const { sent, missing = 0, onPhone = 0 } = result
+      const left = photosText({ missing: missing - onPhone, waiting: onPhone })
+      if (left) showSizedToast(`${t('inspection.findingRecorded')} · ${left}`)
       else showSizedToast({ title: t('inspection.findingRecorded'), icon: 'success' })
       const others = saved.value.value?.filter((row) => row.finding_id !== sent.finding_id)
       // Beside findings that could not be read, the new one would look like the only one.
