@@ -62,6 +62,7 @@ it('reads ids, codes and names as texts and no empty records, and leaves measure
     steps: [{ approver_id: 5, step_number: 1 }, null],
     work_order_ids: [31, 32],
     points: [null, 3],
+    parts: [null],
     extra_attributes: { model_no: 12 },
   }
   answer(200, JSON.stringify(order))
@@ -71,6 +72,7 @@ it('reads ids, codes and names as texts and no empty records, and leaves measure
     equipment: { name: '7', health_score: 98 },
     steps: [{ approver_id: '5', step_number: 1 }],
     work_order_ids: ['31', '32'],
+    parts: [],
     points: [null, 3],
     extra_attributes: { model_no: 12 },
   })

@@ -46,8 +46,8 @@ const plain = (value: unknown) => (typeof value === 'number' ? String(value) : v
 /** Changes the reply itself: it was just decoded for whoever asked. */
 export function tidied<T>(reply: T): T {
   if (Array.isArray(reply)) {
-    // Among measured values nothing may have its place.
-    const rows = reply.some(isRecord) ? reply.filter((row) => row !== null) : reply
+    // Among texts and measured values nothing may have its place. Databases write a list of none as [null].
+    const rows = reply.every((row) => typeof row === 'object') ? reply.filter((row) => row !== null) : reply
     return rows.map(tidied) as T
   }
   if (!isRecord(reply)) return reply
