@@ -24,7 +24,7 @@ const photo = { url: '/media/1.jpg' }
 describe('reading a checklist', () => {
   it.each([
     [null, 0],
-    [[{ id: 1 }], 1],
+    [[null, { id: 1 }], 1],
     [{ items: [] }, 0],
     [{ data: [{ id: 1 }, { id: 2 }] }, 2],
     [{ data: { items: [{ id: 1 }] } }, 1],

@@ -141,7 +141,8 @@ export function readChecklistItem(sent: Row): ChecklistItem {
 export function readChecklist(reply: unknown): ChecklistItem[] {
   if (!reply) return []
   const places = [reply, firstOf(reply, ['items'], 'present'), firstOf(reply, ['data'], 'present')]
-  const items = [...places, firstOf(reply, ['data.items'], 'present')].find(Array.isArray)
+  const listed = [...places, firstOf(reply, ['data.items'], 'present')].find(Array.isArray)
+  const items = listed?.filter((item) => item !== null)
   if (!items?.every(isRecord)) throw new RequestError(translate('inspection.unknownError'))
   return items.map(readChecklistItem)
 }
