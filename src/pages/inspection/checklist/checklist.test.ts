@@ -255,6 +255,16 @@ describe('what goes to the server', () => {
     expect(draft).not.toHaveProperty('photo_urls')
   })
 
+  it.each([
+    ['numeric', '２０．５', '20.5'],
+    ['numeric', '20,5', '20.5'],
+    ['numeric', '25 mm', '25 mm'],
+    ['text', '３', '３'],
+  ])('sends a %s %j as %j', (type, value, sent) => {
+    const item = { ...read({ type }), result_value: value }
+    expect(buildSubmitChecklistPayload([item])[0]).toMatchObject({ value: sent, result_value: sent })
+  })
+
   it('leaves out photos that are still on the phone', () => {
     const item = read({ type: 'photo', photos: [photo, 'local://1/a.jpg'] })
     const [sent] = buildSubmitChecklistPayload([item])

@@ -18,6 +18,10 @@ const asNumber = (value: unknown) => (textOf(value) ? Number(textOf(value)) : Na
 export const hasNumericRange = (item: Item): boolean =>
   [lower(item), upper(item)].some((limit) => Number.isFinite(asNumber(limit)))
 
+/** A value as the server can read it, also when it was typed with a comma or with wide digits. */
+export const plainMeasure = (value: ChecklistItem['result_value']) =>
+  typeof value === 'string' && !Number.isNaN(asNumber(value)) ? textOf(value) : value
+
 /** Some phones offer no minus beside the digits: below zero, somebody needs all keys. */
 export const mayBeNegative = (item: Item): boolean => asNumber(lower(item)) < 0
 

@@ -4,6 +4,7 @@ import { optionOutcome } from '@/vocabulary/inspection-words'
 import { getInspectionItemPhotoUrls, isServerSyncableSignature, sentPhotos } from './photo'
 import { getCheckType } from './check-type'
 import { hasInspectionResultValue, isPresent, type ChecklistItem } from './item'
+import { plainMeasure } from './limits'
 
 export type ChecklistItemPayload = Record<string, unknown>
 
@@ -26,7 +27,8 @@ function signaturePart(item: ChecklistItem, forServerDraft: boolean): ChecklistI
 }
 
 function payloadOf(item: ChecklistItem, forServerDraft: boolean): ChecklistItemPayload {
-  const { result, result_value, verdict, min, min_value, max, max_value } = item
+  const { result, verdict, min, min_value, max, max_value } = item
+  const result_value = getCheckType(item) === 'numeric' ? plainMeasure(item.result_value) : item.result_value
   const remark = item.notes || item.remark
   const signature = item.signature_remote_url || item.signature_url || ''
   const urls = getInspectionItemPhotoUrls(item, forServerDraft && isData(signature) ? undefined : signature)
