@@ -58,6 +58,8 @@ it('reads ids, codes and names as texts and no empty records, and leaves measure
   const order = {
     work_order_id: 31,
     title: 2026,
+    is_rated: 1,
+    has_photos: 0,
     equipment: { name: 7, health_score: 98 },
     steps: [{ approver_id: 5, step_number: 1 }, null],
     work_order_ids: [31, 32],
@@ -69,6 +71,8 @@ it('reads ids, codes and names as texts and no empty records, and leaves measure
   expect(await apiRequest('/a')).toEqual({
     work_order_id: '31',
     title: '2026',
+    is_rated: true,
+    has_photos: false,
     equipment: { name: '7', health_score: 98 },
     steps: [{ approver_id: '5', step_number: 1 }],
     work_order_ids: ['31', '32'],

@@ -1,6 +1,7 @@
 /**
  * What every screen may take for granted of a reply. Ids, codes and names are texts, though servers write those that
- * are all digits as numbers, too. A list of records has no empty entries.
+ * are all digits as numbers, too. What is or isn't so is true or false, not 1 or 0. A list of records has no empty
+ * entries.
  */
 import { isRecord, type Row } from './replies'
 
@@ -26,19 +27,26 @@ const others = new Set([
   'type',
   'username',
 ])
+const flags = /^(?:is|has)_|_has_|^(?:enabled|matched|qualified|success|verified)$/
 /** What people have filled in goes back as it came: its types are theirs. */
 const asSent = /^(?:extra_attributes|target_metadata|checklist|checklist_json|draft|draft_data)$/
 
-type Kind = 'text' | 'texts' | 'sent' | 'other'
+type Kind = 'text' | 'texts' | 'flag' | 'sent' | 'other'
 
 const kinds = new Map<string, Kind>()
 function kindOf(field: string): Kind {
   const known = kinds.get(field)
   if (known) return known
-  const isText = endings.test(field) || others.has(field)
-  const kind = isText ? 'text' : field.endsWith('_ids') ? 'texts' : asSent.test(field) ? 'sent' : 'other'
+  const kind = readKind(field)
   kinds.set(field, kind)
   return kind
+}
+
+function readKind(field: string): Kind {
+  if (endings.test(field) || others.has(field)) return 'text'
+  if (field.endsWith('_ids')) return 'texts'
+  if (flags.test(field)) return 'flag'
+  return asSent.test(field) ? 'sent' : 'other'
 }
 
 const plain = (value: unknown) => (typeof value === 'number' ? String(value) : value)
@@ -57,7 +65,8 @@ export function tidied<T>(reply: T): T {
     if (typeof value !== 'number' && typeof value !== 'object') continue
     const kind = kindOf(field)
     if (kind === 'sent') continue
-    if (kind === 'texts' && Array.isArray(value)) record[field] = value.map(plain)
+    if (kind === 'flag' && (value === 0 || value === 1)) record[field] = value === 1
+    else if (kind === 'texts' && Array.isArray(value)) record[field] = value.map(plain)
     else record[field] = kind === 'text' ? plain(tidied(value)) : tidied(value)
   }
   return reply
