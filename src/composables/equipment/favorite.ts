@@ -7,7 +7,7 @@ import { addFavorite, checkFavorite, removeFavorite } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
-import { statusOf } from '@/utils/server/failure'
+import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { equipmentPlace, localizedEquipmentName, localizedEquipmentType } from '@/records/localized-record'
 import { isGroup, type OrderRecord } from '@/records/orders'
 import { useBusy } from '../screen/busy'
@@ -129,7 +129,8 @@ function useSwitch(texts?: FavoriteTexts) {
 
 function tellFailure(error: unknown): void {
   writeLog('warn', 'composables/equipment/favorite', '[Favorite] not changed:', error)
-  toast(translate('common.loadFailed'))
+  const server = isRefusal(statusOf(error))
+  toast(failureText(error, { server, fallback: translate('common.loadFailed') })!)
 }
 
 type FavoriteScreen = Events['workbench-favorite-changed']['source']

@@ -16,11 +16,11 @@ export class RequestError extends Error {
 }
 
 /** The server's own words when it has some. */
-export function refusal(status: number, body: unknown): RequestError {
+export function refusal(status: number, body: unknown, otherwise = `HTTP ${status}`): RequestError {
   const words = ['message', 'detail', 'detail.message']
     .map((field) => firstOf(body, [field], 'filled'))
     .find((value) => typeof value === 'string')
-  return new RequestError((words as string | undefined) ?? `HTTP ${status}`, status, body)
+  return new RequestError((words as string | undefined) ?? otherwise, status, body)
 }
 
 /** A request without a reply. */

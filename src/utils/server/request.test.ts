@@ -140,6 +140,14 @@ describe('transfers', () => {
     expect(await api.uploadImage('local://1/a.png')).toBe(address)
   })
 
+  it('says why a file is refused', async () => {
+    vi.mocked(http.upload).mockResolvedValue({ status: 413, text: '{"detail":"图片过大"}' })
+    await expect(api.uploadImage('local://1/a.png')).rejects.toMatchObject({
+      message: '图片过大',
+      status: 413,
+    })
+  })
+
   it('takes no half reply for the address of an image', async () => {
     vi.mocked(http.upload).mockResolvedValue({ status: 201, text: '{"data":{"file_url":"/f/1.pn' })
     await expect(api.uploadImage('local://1/a.png')).rejects.toThrow()

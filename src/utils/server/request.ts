@@ -9,7 +9,7 @@ import { path } from './address'
 import { translate } from '../i18n'
 import { writeLog } from '../log'
 import { firstText, uploadedAddress } from './replies'
-import { noReply, RequestError } from './request-error'
+import { noReply, refusal, RequestError } from './request-error'
 import { isSuccess, sendSigned, type SendOptions } from './request-send'
 import { forItsOwner, resolveRequestTenantId } from '../session/owner'
 import { buildApiUrl } from '../session/server-address'
@@ -113,7 +113,7 @@ export async function uploadFile(
     )
     const reply = decode(text)
     if (!isSuccess(status)) {
-      throw new RequestError(translate('request.uploadRefused', { status }), status, reply)
+      throw refusal(status, reply, translate('request.uploadRefused', { status }))
     }
     // The page of a public network: the file has not arrived.
     if (typeof reply === 'string' && reply.trim() && !isAddress(reply.trim())) throw failure('network')
