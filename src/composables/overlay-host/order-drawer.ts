@@ -7,7 +7,7 @@ import { canViewSop, useSop } from '@/composables/documents/sop'
 import { system } from '@/platform/system'
 import { toast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
-import { isRefusal, statusOf } from '@/utils/server/failure'
+import { isRefusal, kindOf, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { writeLog } from '@/utils/log'
@@ -80,7 +80,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   /** What was tapped gives the title, whatever comes of the record. */
   const tapped = shallowRef<OrderRecord | null>(null)
   /** The record is what its card knows: the rest is on its way, or couldn't be loaded. */
-  const rest = ref<'' | 'coming' | 'missing'>('')
+  const rest = ref<'' | 'coming' | 'missing' | 'offline'>('')
   let complete: () => unknown = () => {}
   const latest = useLatest()
   const sop = useSop()
@@ -131,27 +131,29 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     }
     const timer = isTelling(first) ? setTimeout(showFirst, patience) : undefined
     let loaded: OrderRecord | null = null
-    let isMissing = false
+    let missing: '' | 'missing' | 'offline' = ''
     try {
       loaded = await load()
     } catch (error) {
       writeLog('warn', 'composables/overlay-host', '[Overlay] not loaded:', error)
-      isMissing = isTelling(first) && !isRefusal(statusOf(error))
+      if (isTelling(first) && !isRefusal(statusOf(error))) {
+        missing = kindOf(error) === 'network' ? 'offline' : 'missing'
+      }
     }
     clearTimeout(timer)
     if (!latest.isLast(isCurrent)) return
-    if (!isCurrent() || (!loaded && !isMissing)) {
+    if (!isCurrent() || (!loaded && !missing)) {
       close()
       toast(translate(texts.loadFailed))
       return
     }
     if (loaded) record.value = loaded
     loading.value = false
-    rest.value = isMissing ? 'missing' : ''
+    rest.value = missing
   }
 
   function completeAgain(): void {
-    if (rest.value !== 'missing') return
+    if (!rest.value || rest.value === 'coming') return
     rest.value = 'coming'
     void complete()
   }

@@ -1,5 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { failure } from '@/platform/failures'
 import { defineComponent } from 'vue'
 import * as store from '@/platform/store'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
@@ -107,9 +108,9 @@ describe('the drawer', () => {
   it('shows without a network what the card knows, and completes it when the network is back', async () => {
     const { drawer, showOrder } = hostOf()
     const card = group('G-1', order('W-1', { title: 'Lift' }))
-    vi.mocked(api.getHierarchyGroups).mockRejectedValueOnce(new Error('no network'))
+    vi.mocked(api.getHierarchyGroups).mockRejectedValueOnce(failure('network'))
     await showOrder(card)
-    expect([drawer.visible.value, drawer.loading.value, drawer.rest.value]).toEqual([true, false, 'missing'])
+    expect([drawer.visible.value, drawer.loading.value, drawer.rest.value]).toEqual([true, false, 'offline'])
     expect([drawer.record.value, shownToast.value]).toMatchObject([card, null])
 
     const loaded = group('G-1', order('W-2', { title: 'Root' }), order('W-1'))
