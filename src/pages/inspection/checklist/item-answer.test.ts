@@ -34,3 +34,15 @@ it('shows which of several numbers was chosen', async () => {
     )
   }
 })
+
+it.each([
+  ['正常,异常', true, ['正常', '异常'], '正常'],
+  ['Normal,Abnormal,Stopped', '异常', ['Normal', 'Abnormal', 'Stopped'], 'Abnormal'],
+  [undefined, '已停机', ['正常', '异常', '已停机'], '已停机'],
+  [undefined, '', ['正常', '异常'], undefined],
+])('of %s shows %s as chosen, in whatever words it was stored', (options, value, offered, chosen) => {
+  const { view } = show('select', { options, value })
+  const shown = view.findAll('[role=radio]')
+  expect(shown.map((one) => one.text())).toEqual(offered)
+  expect(shown.find((one) => one.attributes('aria-checked') === 'true')?.text()).toBe(chosen)
+})

@@ -9,6 +9,18 @@ import { isValueOutOfRange } from './limits'
 /** An option in the user's language. */
 export const translateOption = (option: unknown): string => inspectionOption.tag(option).text
 
+/**
+ * The option that was chosen: an order may hold it in another language, or in words of the server. What is no option of
+ * the item stays as it is.
+ */
+export function chosenOption({ options, result_value: value }: ChecklistItem): string {
+  const text = String(value ?? '')
+  const meant = optionVerdict(text)
+  const isSame = (option: string) =>
+    translateOption(option) === translateOption(text) || (meant && optionVerdict(option) === meant)
+  return String(options.find((option) => String(option) === text) ?? options.find(isSame) ?? text)
+}
+
 /** Whether a finished item is marked with a tick or a cross. */
 export function getItemStatusClass(item: ChecklistItem): 'pass' | 'fail' {
   if (item.verdict === 'normal') return 'pass'
