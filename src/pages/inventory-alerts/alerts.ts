@@ -1,6 +1,6 @@
 /** The stock alerts of one tab, and what is done about them. */
 import { computed, ref } from 'vue'
-import { confirm } from '@/composables/asking/confirm'
+import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useConfirmed } from '@/composables/reading/confirmed'
 import { usePagedList, type PagedList } from '@/composables/reading/paged-list'
 import { useReload } from '@/composables/reading/reload'
@@ -69,7 +69,11 @@ export function useAlerts() {
   /** What became of an alert whose write nobody answered. */
   const find = async (id: string) => (await readAlerts('all')).find((alert) => alert.id === id)
   /** Asks first. The question stays for another try when the server refuses. Undefined when the user declined. */
-  async function ask<T>(what: 'resolve' | 'createPr', act: () => Promise<T>): Promise<T | undefined> {
+  async function ask<T>(
+    what: 'resolve' | 'createPr',
+    id: string,
+    act: () => Promise<T>,
+  ): Promise<T | undefined> {
     let result: T | undefined
     await confirm({
       title: t(`card.${what}`),
@@ -84,7 +88,10 @@ export function useAlerts() {
           // A colleague may have been faster.
           if (isRefusal(statusOf(error))) void list.renew()
           toast(failureText(error, { server: true, fallback: t(`${what}Failed`) })!, { duration: 2500 })
-          return false
+          return isOvertaken(error, async () => {
+            const now = await find(id)
+            return !now || now.status === 'resolved' || (what === 'createPr' && now.request !== null)
+          })
         }
       },
     })
@@ -108,7 +115,7 @@ export function useAlerts() {
       })
     },
     resolve: ({ id }: StockAlert) =>
-      ask('resolve', async () => {
+      ask('resolve', id, async () => {
         await write(
           `resolve ${id}`,
           async () => {
@@ -121,7 +128,7 @@ export function useAlerts() {
         void list.renew()
       }),
     async buy({ id }: StockAlert): Promise<void> {
-      const request = await ask('createPr', async () => {
+      const request = await ask('createPr', id, async () => {
         const made = await write(
           `buy ${id}`,
           async () => {
