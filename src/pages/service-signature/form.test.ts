@@ -1,3 +1,4 @@
+import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { openQuestion } from '@/composables/asking/confirm'
@@ -146,6 +147,7 @@ it('has a signature again that was given before the app was closed, for the same
   const first = open()
   await OfflineStorage.getAllDrafts()
   first.sign.form.customer = 'data:image/png;base64,AA=='
+  first.sign.form.remarks = '夜间到场'
   await nextTick()
   // Another company is chosen.
   first.sign.clear()
@@ -155,7 +157,15 @@ it('has a signature again that was given before the app was closed, for the same
   await vi.waitFor(() => expect(again.sign.form.customer).not.toBe(''))
   expect(other.sign.form.customer).toBe('')
 
-  const leaving = again.sign.mayLeave()
+  // By now there is more to sign for.
+  again.close()
+  vi.mocked(getSignatureCards).mockResolvedValue([{ card_id: 'WO-9' }])
+  const later = open()
+  await OfflineStorage.getAllDrafts()
+  await flushPromises()
+  expect([later.sign.form.customer, later.sign.form.remarks]).toEqual(['', '夜间到场'])
+
+  const leaving = later.sign.mayLeave()
   await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
   void openQuestion.value!.answer(true)
   expect(await leaving).toBe(true)

@@ -124,11 +124,29 @@ export function useSignForm() {
   const isSent = ref(false)
   const isUnsaved = () => Boolean(form.customer || form.technician || typed() !== opened) && !isSent.value
   useUnsaved(isUnsaved)
+  const works = () =>
+    cards.value.value && JSON.stringify(cards.value.value.map((card) => [card.card_id, card.work_order_ids]))
+  /** What the signatures that are in the form again were given for, until the list is there. */
+  let signedFor: string | undefined
+  function checkWorks(): void {
+    const now = works()
+    if (now === undefined) return
+    if (signedFor !== undefined && signedFor !== now && (form.customer || form.technician)) {
+      form.customer = form.technician = ''
+      toast(t('worksChanged'), { duration: 4000 })
+    }
+    signedFor = undefined
+  }
+  watch(() => cards.value.value, checkWorks)
   /** A customer who has signed may be gone when the app is opened again. */
   const draft = useDraft({
     type: 'signature',
-    read: () => ({ ...form }),
-    show: (kept) => Object.assign(form, kept),
+    read: () => ({ form: { ...form }, works: signedFor ?? works() }),
+    show(kept) {
+      Object.assign(form, kept.form)
+      signedFor = kept.works
+      checkWorks()
+    },
     isStarted: () => locked.value !== null && isUnsaved(),
   })
   /** Another one begins with each form that is opened: what follows a submission is meant for its own. */
@@ -157,6 +175,7 @@ export function useSignForm() {
     visit += 1
     isSent.value = false
     tried = []
+    signedFor = undefined
     locked.value = of
     record.value = null
     Object.assign(form, newForm(), fields)
