@@ -46,3 +46,7 @@ it.each([
   expect(shown.map((one) => one.text())).toEqual(offered)
   expect(shown.find((one) => one.attributes('aria-checked') === 'true')?.text()).toBe(chosen)
 })
+
+it('shows a "normal" that came without a verdict', () => {
+  expect(show('text', { value: '正常' }).view.text()).toContain('正常')
+})
