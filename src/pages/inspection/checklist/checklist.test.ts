@@ -71,6 +71,13 @@ describe('reading a checklist', () => {
     expect(normalizeRequiredFlag(value)).toBe(expected)
   })
 
+  it.each([[{ photos: [], photo_urls: ['/1.jpg'] }], [{ photo: '/1.jpg' }]])(
+    'finds the photo in %j',
+    (fields) => {
+      expect(read(fields)).toMatchObject({ photo: '/1.jpg', photos: [{ url: '/1.jpg' }] })
+    },
+  )
+
   it('takes the next flag when one is missing', () => {
     expect(read({ required: null, mandatory: 1 }).required).toBe(true)
   })

@@ -90,8 +90,8 @@ export function readChecklistItem(sent: Row): ChecklistItem {
   const min = firstValue(sent, ['rules.min', 'min', 'min_value'])
   const max = firstValue(sent, ['rules.max', 'max', 'max_value'])
   const notes = firstText(sent, ['notes', 'remark'])
-  const listed = Array.isArray(sent.photos) && sent.photos.length ? sent.photos : sent.photo_urls
-  const photos = normalizePhotos(listed)
+  const single = typeof sent.photo === 'string' ? [sent.photo] : []
+  const photos = [sent.photos, sent.photo_urls, single].map(normalizePhotos).find((list) => list.length) ?? []
   const signed = kind === 'signature' && Array.isArray(sent.photo_urls) ? sent.photo_urls[0] : undefined
   const byVerdict = ['numeric', 'text'].includes(check_type) || isBoolSelect({ check_type, options })
 
