@@ -13,7 +13,7 @@ import { labelled, translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { anyHolds } from '@/utils/text/match'
-import { soon } from '@/utils/within'
+import { within } from '@/utils/within'
 import { useCountLines, type CountLine } from './lines'
 
 export interface CountTask {
@@ -138,8 +138,9 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
 
   /** With what somebody else has found for the same line since it was opened. Null when it isn't to be sent. */
   async function withOthers(line: L, own: Record<string, unknown>): Promise<Record<string, unknown> | null> {
-    // Its sheet may have been open for as long as it takes to count a shelf.
-    await soon(lines.renewOld(3000))
+    // Its sheet may have been open for as long as it takes to count a shelf. Whoever counts hundreds of lines on a weak
+    // network isn't held up at each of them.
+    await within(2000, lines.renewOld(3000)).catch(() => {})
     const now = list.rows.value.find((one) => one.id === line.id)
     if (!now) return own
     const plain = (state: object) =>
