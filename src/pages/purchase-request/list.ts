@@ -51,7 +51,8 @@ export function useRequests() {
       (Object.keys(tabs) as Tab[]).map((value) => ({
         value,
         label: t(tabs[value][0]),
-        count: value === 'pending_receipt' ? (waiting.value.value ?? null) : undefined,
+        // None is no news.
+        count: value === 'pending_receipt' ? waiting.value.value || null : undefined,
       })),
     ),
     show(next: Tab) {
