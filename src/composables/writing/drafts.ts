@@ -129,6 +129,9 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
   return {
     keep,
     isTaken: async () => place !== undefined && isTaken(place),
+    /** As the phone has it now: another tab may have gone on with it. */
+    stored: async () =>
+      (place && (await OfflineStorage.getDraft<Kept>(place.id, place.owner).catch(failed))) || undefined,
 
     /** The form is open for this record. Answers whether what was begun is in it again. */
     async open(record: string): Promise<boolean> {

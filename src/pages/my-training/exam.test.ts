@@ -122,3 +122,16 @@ it('goes on with an exam that the phone has closed, as long as its time runs', a
   await openAgain()
   expect([exam.isOptionSelected('Q-2', 'B'), starts()]).toEqual([false, 2])
 })
+
+it('is submitted with the answers that were given last, whichever tab comes first when its time ends', async () => {
+  exam.toggleAnswer('Q-2', 'A', false)
+  await vi.advanceTimersByTimeAsync(2000)
+  const scope = effectScope()
+  const idleTab = scope.run(() => useExam(changed))!
+  await idleTab.startAttemptForRecord({ course_id: 'C' })
+  exam.toggleAnswer('Q-2', 'B', false)
+  await vi.advanceTimersByTimeAsync(2000)
+  await idleTab.submitAttempt()
+  expect(submissions()[0]![1]?.data).toMatchObject({ answers: [{}, { chosen_keys: ['B'] }] })
+  scope.stop()
+})

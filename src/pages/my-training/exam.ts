@@ -65,6 +65,8 @@ export function useExam(changed: () => unknown) {
   const currentAttempt = shallowRef<QuizAttempt>()
   const attemptAnswers = ref<Record<string, string[]>>({})
   const examCountdown = ref<number | null>(null)
+  /** When an option was tapped here last. */
+  let answeredAt = 0
   /** The quiz and the language of the last start, for another try. */
   let lastQuizContext = { quiz_id: '', locale: '' }
 
@@ -152,6 +154,10 @@ export function useExam(changed: () => unknown) {
     submitting.run(async () => {
       const attempt = currentAttempt.value
       if (!attempt || isGraded.value) return
+      // Its time ends in each tab that has it open, and what was answered last counts.
+      const kept = await draft.stored()
+      if (kept && kept.timestamp > answeredAt && kept.data.attempt.attempt_id === attempt.attempt_id)
+        attemptAnswers.value = kept.data.answers
       const answers = (attempt.questions ?? []).map(({ question_id }) => ({
         question_id,
         chosen_keys: attemptAnswers.value[question_id] ?? [],
@@ -207,6 +213,7 @@ export function useExam(changed: () => unknown) {
       attemptAnswers.value[question]?.includes(key) ?? false,
     toggleAnswer(question: string, key: string, multiple: boolean): void {
       if (isGraded.value) return
+      answeredAt = Date.now()
       attemptAnswers.value[question] = withAnswer(attemptAnswers.value[question] ?? [], key, multiple)
     },
   }
