@@ -181,10 +181,13 @@ test('goods whose entries were changed after a lost reply are booked once', asyn
   await receiving.save()
   expect([receiving.open.value, receipts.length]).toEqual([false, 1])
 
-  // The next delivery is on two phones, and a colleague books it first.
+  // The next delivery is on two phones, and a colleague books it first while this one is refused and cut off.
   receiving.start()
   await flushPromises()
   receiving.form.store = 'S-1'
+  server.apiRequest.mockRejectedValueOnce(new RequestError('closed', 409)).mockRejectedValueOnce(lost())
+  await receiving.save()
+  await receiving.save()
   receipts.push({ id: 'of a colleague' })
   progress.items[0]!.remaining_qty = 2
   await receiving.save()

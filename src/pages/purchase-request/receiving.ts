@@ -64,7 +64,7 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
   const { busy, run } = useBusy()
 
   const tried = newTried<TriedReceipt>()
-  const write = useSureWrite<true>(tried)
+  const write = useSureWrite<boolean>(tried)
   const known = () => new Set(tried.known)
   const draft = useDraft({
     type: 'receipt',
@@ -114,10 +114,6 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
   }
 
   async function send(id: string, lines: readonly ReceiptLine[]) {
-    if (!tried.sent && (await followOthers(id))) {
-      saved()
-      return toast(t('receivedByOther'), { duration: 5000 })
-    }
     const body = receiptBody(lines, form.store, form.remark)
     let text = t('receiptSuccess')
     try {
@@ -127,22 +123,28 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
         text = t('receivedBefore')
       } else {
         tried.sent = body
-        await write(
+        const isSent = await write(
           'receive',
           async () => {
+            if (await followOthers(id)) return false
             await apiRequest(path`/api/v1/purchase-requests/${id}/receipts`, { method: 'POST', data: body })
             return true
           },
           () => findSent(id),
         )
+        if (!isSent) {
+          saved()
+          return toast(t('receivedByOther'), { duration: 5000 })
+        }
       }
     } catch (error) {
+      toast(failureText(error, { server: true, fallback: t('receiptFailed') })!)
       // Somebody else may have booked them.
       if (isRefusal(statusOf(error))) {
         saved()
-        void followOthers(id)
+        await followOthers(id)
       }
-      return toast(failureText(error, { server: true, fallback: t('receiptFailed') })!)
+      return
     }
     toast(text, text === t('receiptSuccess') ? { icon: 'success' } : { duration: 5000 })
     if (receipts.value.value) receipts.set(withReceipt(receipts.value.value, tried.sent))
