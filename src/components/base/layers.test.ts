@@ -63,15 +63,17 @@ it('keeps a question open while its action runs, and after it failed', async () 
 })
 
 it.each([
-  { leavable: true, closesAfter: 0 },
-  { leavable: false, closesAfter: 8000 },
-])('leaves nobody in front of a question whose action takes long: $closesAfter ms', async (row) => {
+  { leavable: true, closesAfter: 0, succeeds: true },
+  { leavable: true, closesAfter: 0, succeeds: false },
+  { leavable: false, closesAfter: 8000, succeeds: true },
+  { leavable: false, closesAfter: 8000, succeeds: false },
+])('leaves nobody in front of a question whose action takes long: %j', async (row) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   host()
   let finish = (_: boolean) => {}
   const run = () => new Promise<boolean>((resolve) => (finish = resolve))
-  const { leavable, closesAfter } = row
+  const { leavable, closesAfter, succeeds } = row
   const answer = confirm({ title: 'Approve?', ok: 'Yes', cancel: 'No', run, leavable, maskCloses: false })
   await nextTick()
   inBody('.mask')!.click()
@@ -84,9 +86,12 @@ it.each([
   }
   button('No').click()
   expect(openQuestion.value).toBeNull()
-  // What follows a yes still follows.
-  finish(true)
-  expect(await answer).toBe('')
+  finish(succeeds)
+  await flushPromises()
+  // What failed unseen is asked again.
+  expect(openQuestion.value !== null).toBe(!leavable && !succeeds)
+  void openQuestion.value?.answer(false)
+  expect(await answer).toBe(succeeds && '')
 })
 
 it('puts a form aside that is sent to a silent server, and shows it again when that fails', async () => {

@@ -27,12 +27,13 @@ export interface ConfirmOptions {
   danger?: boolean
   /** False: a tap beside the dialog does nothing. */
   maskCloses?: boolean
-  /** May be closed as soon as `run` acts, not only when that takes long. */
+  /** May be closed as soon as `run` acts, not only when that takes long. After a failure it stays closed. */
   leavable?: boolean
   input?: ConfirmInput
   /**
    * Acts while the dialog stands; it closes when this answers true. Nobody has to stand in front of a silent server: after
-   * some seconds it may be closed all the same. What it does goes on, and the answer comes with its end.
+   * some seconds it may be closed all the same. What it does goes on, and the answer comes with its end; after a failure
+   * the question is there again.
    */
   run?(text: string): Promise<boolean>
   /** Shown on the button while `run` acts. */
@@ -78,22 +79,26 @@ export function confirm(options: ConfirmOptions): Promise<string | false> {
 
     const stopWatching = whenTopCloses(() => close(false))
 
-    function hide(): void {
-      stopWatching()
-      questions.value = questions.value.filter((other) => other !== own)
-    }
+    const hide = () => (questions.value = questions.value.filter((other) => other !== own))
     function close(result: string | false): void {
       if (over) return
       over = true
+      stopWatching()
       hide()
       resolve(result)
+    }
+    /** What failed while it was closed is asked once more, unless something else is asked by now. */
+    function comeBack(): void {
+      if (options.leavable || questions.value.some((other) => other.screen === screen)) return close(false)
+      isLeft = false
+      questions.value = [...questions.value, own]
     }
 
     async function answer(ok: boolean): Promise<void> {
       if (over || (acting.value && (ok || !mayLeave.value))) return
       if (!ok && acting.value) {
         isLeft = true
-        return hide()
+        return void hide()
       }
       if (!ok) return close(false)
       const given = text.value.trim()
@@ -109,7 +114,8 @@ export function confirm(options: ConfirmOptions): Promise<string | false> {
       if (over) return
       acting.value = false
       mayLeave.value = options.leavable ?? false
-      if (done || isLeft) close(done && given)
+      if (done) close(given)
+      else if (isLeft) comeBack()
     }
 
     const own: Question = { ...options, screen, text, acting, mayLeave, answer }
