@@ -313,9 +313,8 @@ test('goods that were checked off are in their sheet again after a closed app, a
   await OfflineStorage.getAllDrafts()
 
   const third = await open()
-  await vi.waitFor(() => expect(third.receiving.form.store).toBe('S-1'))
-  await third.receiving.save()
-  expect([third.receiving.open.value, receipts.length]).toEqual([false, 1])
-  third.close()
   await vi.waitFor(async () => expect(await OfflineStorage.getAllDrafts()).toEqual([]))
+  await vi.waitFor(() => expect(third.receiving.form.lines).toMatchObject([{ batch_no: '' }]))
+  expect([third.receiving.form.store, receipts.length]).toEqual(['', 1])
+  third.close()
 })

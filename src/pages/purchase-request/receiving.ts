@@ -158,6 +158,23 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
     void draft.drop()
   }
 
+  function begin(): void {
+    Object.assign(form, { store: '', remark: '', lines: null })
+    scanned.value = ''
+    isChanged.value = false
+    Object.assign(tried, { unsure: {}, sent: undefined })
+    void readLines()
+  }
+  /** Goods that had arrived at the server when the app was closed aren't offered again. */
+  async function goOn(id: string): Promise<void> {
+    if (!(await draft.open(id)) || !tried.sent) return
+    const before = JSON.stringify(form)
+    if (!(await soon(findSent(id))) || JSON.stringify(form) !== before || busy.value) return
+    toast(t('receiptSuccess'), { icon: 'success' })
+    void draft.drop()
+    begin()
+  }
+
   return {
     open,
     form,
@@ -177,14 +194,10 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
     readLines,
     start() {
       if (busy.value) return toast(translate('common.submitting'))
-      Object.assign(form, { store: '', remark: '', lines: null })
-      scanned.value = ''
-      isChanged.value = false
-      Object.assign(tried, { unsure: {}, sent: undefined })
       open.value = true
+      begin()
       void stores.ensure()
-      void readLines()
-      void draft.open(request.value.value!.request_id)
+      void goOn(request.value.value!.request_id)
     },
     close() {
       fields.close()
