@@ -28,7 +28,7 @@ export interface EquipmentScreen {
 
 /**
  * What a view's composable gives the screen. `load` when the user enters the view, chooses a place, a customer or the
- * scope, or asks again; `renew` when the data may have changed. Neither is called while another view is shown.
+ * scope, or asks again, never while another view is shown; `renew` when the data may have changed.
  */
 export interface EquipmentView extends Reloadable {
   /** Forgets what it has read: it belongs to another tenant, or to a choice that was changed in another view. */
