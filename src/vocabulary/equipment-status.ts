@@ -45,18 +45,21 @@ export const repairEquipment = vocabulary(
   { form: loose, fallback: 'stopped', empty: 'idle' },
 )
 
+const mapWords = {
+  running: { ...running, tone: 'success' },
+  fault: { ...fault, tone: 'danger' },
+  maintenance: { ...maintenance, tone: 'amber' },
+  idle: { ...idle, tone: 'info' },
+  stopped: { ...stopped, tone: 'pale' },
+  reserved: { ...reserved, tone: 'pale' },
+} as const
+
 /** Dots and card edges of the equipment map: an unknown word is stopped. */
-export const mapEquipment = vocabulary(
-  {
-    running: { ...running, tone: 'success' },
-    fault: { ...fault, tone: 'danger' },
-    maintenance: { ...maintenance, tone: 'amber' },
-    idle: { ...idle, tone: 'info' },
-    stopped: { ...stopped, tone: 'pale' },
-    reserved: { ...reserved, tone: 'pale' },
-  },
-  { form: loose, fallback: 'stopped', empty: 'idle' },
-)
+export const mapEquipment = vocabulary(mapWords, { form: loose, fallback: 'stopped', empty: 'idle' })
+
+const mapTexts = vocabulary(mapWords, { form: loose })
+/** What stands beside them. An unknown word is shown as it came: that equipment may well be running. */
+export const mapStatusText = (status: unknown): string => mapTexts.tag(status).text
 
 /** Markers on the map: an unknown word is blue, and "stop" is unknown here. */
 export const markerEquipment = vocabulary(

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { approvalStatus, detailApproval } from './approval-status'
 import { cardHealth, popupHealth } from './equipment-health'
-import { countStatus, mapEquipment, markerEquipment, popupEquipment } from './equipment-status'
+import { countStatus, mapEquipment, mapStatusText, markerEquipment, popupEquipment } from './equipment-status'
 import { optionOutcome, riskCategory, riskLevel } from './inspection-words'
 import {
   isDetailInspection,
@@ -56,6 +56,14 @@ describe('words that screens read differently', () => {
       countStatus.read(word),
     ]).toEqual(expected)
   })
+
+  it('calls no equipment stopped or idle that may be running', () =>
+    expect([' Stop ', 'In Use', '', null].map(mapStatusText)).toEqual([
+      mapEquipment.named('stopped').text,
+      'In Use',
+      '',
+      '',
+    ]))
 
   it.each([
     [' Waiting ', 'pending', 'waiting'],
