@@ -58,6 +58,7 @@ it('reads ids, codes and names as texts and no empty records, and leaves measure
   const order = {
     work_order_id: 31,
     title: 2026,
+    main_content: 12,
     is_rated: 1,
     has_photos: 0,
     equipment: { name: 7, health_score: 98 },
@@ -71,6 +72,7 @@ it('reads ids, codes and names as texts and no empty records, and leaves measure
   expect(await apiRequest('/a')).toEqual({
     work_order_id: '31',
     title: '2026',
+    main_content: '12',
     is_rated: true,
     has_photos: false,
     equipment: { name: '7', health_score: 98 },

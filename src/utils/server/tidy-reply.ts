@@ -5,26 +5,20 @@
  */
 import { isRecord, type Row } from './replies'
 
-const endings = /(?:^|_)(?:id|by|no|code|name)$|[a-z](?:Id|No|Code|Name)$/
+const endings =
+  /(?:^|_)(?:id|by|no|code|name|title|description|content|remark|notes|status|type)$|[a-z](?:Id|No|Code|Name)$/
 const others = new Set([
   'asset_number',
   'assigned_to',
   'body',
   'category',
-  'content',
-  'description',
   'label',
   'message',
   'model',
-  'notes',
   'part_number',
   'phone',
   'priority',
-  'remark',
   'serial_number',
-  'status',
-  'title',
-  'type',
   'username',
 ])
 const flags = /^(?:is|has)_|_has_|^(?:enabled|matched|qualified|success|verified)$/
