@@ -21,7 +21,9 @@ const others = new Set([
   'serial_number',
   'username',
 ])
-const flags = /^(?:is|has)_|_has_|^(?:enabled|matched|qualified|success|verified)$/
+// Not every "completed" or "required": there are counts by these names.
+const flags =
+  /^(?:is|has|already)_|_has_|^(?:approval_required|enabled|gps_verified|matched|qualified|success|verified)$/
 /** What people have filled in goes back as it came: its types are theirs. */
 const asSent = /^(?:extra_attributes|target_metadata|checklist|checklist_json|draft|draft_data)$/
 
