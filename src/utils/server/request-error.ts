@@ -1,5 +1,5 @@
 import { isFailure } from '@/platform/failures'
-import { firstOf } from './replies'
+import { firstOf, firstText } from './replies'
 
 /** What every failed request rejects with. */
 export class RequestError extends Error {
@@ -15,12 +15,24 @@ export class RequestError extends Error {
   }
 }
 
+/** A text, or a list that names what is wrong with each field: [{ loc: ['body', 'title'], msg: 'too long' }]. */
+function wordsIn(said: unknown): string {
+  if (typeof said === 'string') return said
+  if (!Array.isArray(said)) return ''
+  const lines = said.map((one) => {
+    const field = [firstOf(one, ['loc'], 'filled')].flat().at(-1)
+    const words = typeof one === 'string' ? one : firstText(one, ['msg', 'message'])
+    return words && typeof field === 'string' ? `${field}: ${words}` : words
+  })
+  return lines.filter(Boolean).slice(0, 3).join('\n')
+}
+
 /** The server's own words when it has some. */
 export function refusal(status: number, body: unknown, otherwise = `HTTP ${status}`): RequestError {
   const words = ['message', 'detail', 'detail.message']
-    .map((field) => firstOf(body, [field], 'filled'))
-    .find((value) => typeof value === 'string')
-  return new RequestError((words as string | undefined) ?? otherwise, status, body)
+    .map((field) => wordsIn(firstOf(body, [field], 'filled')))
+    .find(Boolean)
+  return new RequestError(words ?? otherwise, status, body)
 }
 
 /** A request without a reply. */

@@ -55,6 +55,8 @@ describe('apiRequest', () => {
   it.each([
     [500, { detail: 'inventory.insufficient' }, 'inventory.insufficient'],
     [409, { detail: { message: 'in use', references: [] } }, 'in use'],
+    [422, { detail: [{ loc: ['body', 'title'], msg: 'too long' }, 'no day'] }, 'title: too long\nno day'],
+    [422, { detail: [] }, 'HTTP 422'],
     [502, 'Bad gateway', 'HTTP 502'],
   ])('rejects %i with the words of the server', async (status, body, message) => {
     request.mockResolvedValue(answer(status, body))
