@@ -6,6 +6,7 @@ import { addSignature, getSignatureCards, getSignatures } from '@/utils/api'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
 import { useSignForm } from './form'
+import { useSigned } from './lists'
 
 vi.mock('@/platform/toast', () => ({ toast: vi.fn() }))
 vi.mock('@/utils/api', () => ({
@@ -170,4 +171,15 @@ it('has a signature again that was given before the app was closed, for the same
   void openQuestion.value!.answer(true)
   expect(await leaving).toBe(true)
   await vi.waitFor(async () => expect(await OfflineStorage.getAllDrafts()).toEqual([]))
+})
+
+it('shows no records of the former choice for one that could not be read', async () => {
+  const { period, list } = effectScope().run(() => useSigned(false))!
+  vi.mocked(getSignatures).mockResolvedValueOnce([{ ...day, signature_id: 'S-1' }])
+  await list.load()
+  expect(list.rows.value).toHaveLength(1)
+  period.value = { ...period.value, choice: 'C-2' }
+  vi.mocked(getSignatures).mockRejectedValueOnce(new Error('no network'))
+  await list.load()
+  expect([list.rows.value, list.failed.value]).toEqual([[], true])
 })

@@ -40,6 +40,7 @@ export function useSigned(ownOnly: boolean) {
   const period = ref(lastMonth())
   const list = usePagedList<ServiceSignatureRecord>({
     id: ({ signature_id }) => signature_id,
+    about: () => JSON.stringify(period.value),
     load: async () => {
       const technician_id = ownOnly || seesOwnOnly() ? (getStoredUserId() ?? '') : ''
       const { from: date_from, to: date_to, choice: customer_id } = period.value
