@@ -26,16 +26,13 @@ export const noteType = vocabulary({
 })
 
 /** Badges of listed notes; a general note has none. */
-export const noteBadge = vocabulary(
-  {
-    progress: { key: 'workorderDetail.progressNote' },
-    solution: { key: 'workorderDetail.noteTypes.solution' },
-    issue: { key: 'workorderDetail.noteTypes.problem' },
-    inspection: { key: 'workorderDetail.inspectionNote' },
-    completion: { key: 'workorderDetail.completionNote' },
-  },
-  { others: 'hidden' },
-)
+export const noteBadge = vocabulary({
+  progress: { key: 'workorderDetail.progressNote' },
+  solution: { key: 'workorderDetail.noteTypes.solution' },
+  issue: { key: 'workorderDetail.noteTypes.problem' },
+  inspection: { key: 'workorderDetail.inspectionNote' },
+  completion: { key: 'workorderDetail.completionNote' },
+})
 
 /** What an inspection can be created as. */
 export const newInspectionType = vocabulary({
