@@ -94,6 +94,15 @@ it.each([
   expect(await answer).toBe(succeeds && '')
 })
 
+it('tells why a form with all its fields filled in is not sent', async () => {
+  const onSubmit = vi.fn()
+  const props = { open: true, title: 'Cost', ok: 'Save', okDisabled: 'A price above 0', onSubmit }
+  mount(FormSheet, { props, attachTo: document.body })
+  button('Save').click()
+  await vi.waitFor(() => expect(shownToast.value?.text).toBe('A price above 0'))
+  expect(onSubmit).not.toHaveBeenCalled()
+})
+
 it('puts a form aside that is sent to a silent server, and shows it again when that fails', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

@@ -2,6 +2,7 @@
 import { computed, ref } from 'vue'
 import { useDraft } from '@/composables/writing/drafts'
 import { newTried } from '@/composables/writing/sure-write'
+import { translate } from '@/utils/i18n'
 import {
   costEntryOf,
   costProblem,
@@ -52,7 +53,11 @@ export function useCostEntry() {
     entry,
     editing,
     isStarted,
-    isComplete: computed(() => !costProblem(entry.value)),
+    /** What keeps it from being sent. */
+    problem: computed(() => {
+      const key = costProblem(entry.value)
+      return key !== null && translate(key)
+    }),
     reset,
     /** What is entered next is another line, unless it is the same again. */
     drop(): Promise<void> {

@@ -79,7 +79,7 @@ export function useCosts(orderId: string) {
       sums.map((name) => ({ name, amount: Number(summary.value.value?.[`${name}_cost`]) || 0 })),
     ),
     isStarted: form.isStarted,
-    isComplete: form.isComplete,
+    problem: form.problem,
     load,
     renew,
     open(): void {

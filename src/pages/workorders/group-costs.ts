@@ -115,7 +115,7 @@ export function useGroupCosts() {
     costs,
     busy: working.busy,
     total: computed(() => lines.value.reduce((sum, line) => sum + lineAmount(line), 0)),
-    isComplete: form.isComplete,
+    problem: form.problem,
     isStarted: form.isStarted,
 
     show(shown: HierarchyGroup): void {
