@@ -120,6 +120,14 @@ it('puts a form aside that is sent to a silent server, and shows it again when t
   await vi.advanceTimersByTimeAsync(0)
   expect(form.findComponent(Sheet).props('open')).toBe(true)
   expect(onClose).not.toHaveBeenCalled()
+
+  // It has arrived, and the form stays for another entry.
+  await form.setProps({ busy: true })
+  await vi.advanceTimersByTimeAsync(8000)
+  press('Escape')
+  await form.setProps({ busy: false, unsaved: false })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(onClose).toHaveBeenCalledOnce()
 })
 
 it('answers one question after the other, and no when the screen is left', async () => {
