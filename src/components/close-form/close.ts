@@ -6,6 +6,7 @@ import { sendOnce, useDraft } from '@/composables/writing/drafts'
 import { sendNote } from '@/composables/writing/notes'
 import { photosText, sendOrderPhotos } from '@/composables/writing/photos'
 import { useSureWrite } from '@/composables/writing/sure-write'
+import { failureWords } from '@/composables/writing/failure-words'
 import { inOneTab } from '@/platform/one-tab'
 import { toast } from '@/platform/toast'
 import type { LocalFile, WorkOrder } from '@/types'
@@ -141,6 +142,7 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
   async function send<R>(closing: Closing<R>): Promise<boolean> {
     const given = entry.value
     const owner = currentOwner()
+    const say = failureWords()
     if (await draft.isTaken()) {
       const orders = await soon(closing.closed())
       // Another tab has sent the same form, with its photos.
@@ -186,7 +188,7 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
         if (isDone) forget()
         return isDone
       }
-      toast(failureText(error, { server: true, fallback: closing.failed })!, { duration: 3000 })
+      toast(say(error, closing.failed), { duration: 3000 })
       return false
     }
     // Those that a colleague had closed before got nothing of this form.

@@ -2,6 +2,7 @@
 import { computed, readonly, ref } from 'vue'
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useLoad, type Load } from '@/composables/reading/load'
+import { failureWords } from '@/composables/writing/failure-words'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { deliver } from '@/notices/delivery'
 import { usePage } from '@/platform/pages'
@@ -11,7 +12,7 @@ import type { TopNotice, WorkOrder } from '@/types'
 import { path } from '@/utils/server/address'
 import { apiRequest, getAssigneeOptions, getWorkOrder } from '@/utils/api'
 import { getStoredUserId } from '@/utils/session/current-user'
-import { failureText, statusOf } from '@/utils/server/failure'
+import { statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
@@ -174,6 +175,7 @@ export function useAssigning(reload: () => unknown) {
 
   async function act(item: UnassignedItem, userId: string): Promise<boolean> {
     const orders = item.work_orders ?? [item]
+    const say = failureWords()
     const readOrders = () => Promise.all(orders.map((order) => getWorkOrder(order.work_order_id)))
     // Not every server refuses to take work away from whoever a colleague has given it to meanwhile.
     const taken = (await soon(readOrders()))?.find((now) => now?.assigned_to && now.assigned_to !== userId)
@@ -193,7 +195,7 @@ export function useAssigning(reload: () => unknown) {
       )
     } catch (error) {
       writeLog('error', 'pages/dispatch', '[QuickAssign] 分配失败:', error)
-      toast(failureText(error, { server: true, fallback: t('assignFailed') })!, { duration: 3000 })
+      toast(say(error, t('assignFailed')), { duration: 3000 })
       void reload()
       return isOvertaken(error, async () => (await readOrders()).every((order) => order?.assigned_to))
     }

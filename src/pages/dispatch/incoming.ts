@@ -4,10 +4,10 @@ import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useLoad } from '@/composables/reading/load'
 import { useBus } from '@/composables/screen/timers'
 import { useSureWrite } from '@/composables/writing/sure-write'
+import { failureWords } from '@/composables/writing/failure-words'
 import { toast } from '@/platform/toast'
 import { path } from '@/utils/server/address'
 import { apiRequest, getPendingCrossTenantDispatches } from '@/utils/api'
-import { failureText } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
@@ -117,6 +117,7 @@ export function useIncoming() {
 
   async function act(one: Dispatch, answer: Answer, reason: string): Promise<boolean> {
     const key = dispatchKey(one)
+    const say = failureWords()
     const body = {
       accept: { assigned_to: assignees.get(key) || undefined },
       reject: { reject_reason: reason },
@@ -135,7 +136,7 @@ export function useIncoming() {
       )
     } catch (error) {
       writeLog('error', 'pages/dispatch', `[Dispatch] ${answer}:`, error)
-      toast(failureText(error, { server: true, fallback: t(`${answer}Failed`) })!, { duration: 3000 })
+      toast(say(error, t(`${answer}Failed`)), { duration: 3000 })
       const renewing = list.renew()
       return isOvertaken(error, async () => {
         const now = await renewing

@@ -6,6 +6,7 @@ import { usePagedList, type PagedList } from '@/composables/reading/paged-list'
 import { useReload } from '@/composables/reading/reload'
 import { useBusy } from '@/composables/screen/busy'
 import { useSureWrite } from '@/composables/writing/sure-write'
+import { failureWords } from '@/composables/writing/failure-words'
 import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { apiRequest } from '@/utils/api'
@@ -79,6 +80,7 @@ export function useAlerts() {
       title: t(`card.${what}`),
       message: t(what === 'resolve' ? 'confirmResolve' : 'confirmCreatePr'),
       async run() {
+        const say = failureWords()
         try {
           result = await act()
           toast(t(`${what}Success`), { duration: 2500 })
@@ -87,7 +89,7 @@ export function useAlerts() {
           log('error', what, error)
           // A colleague may have been faster.
           if (isRefusal(statusOf(error))) void list.renew()
-          toast(failureText(error, { server: true, fallback: t(`${what}Failed`) })!, { duration: 2500 })
+          toast(say(error, t(`${what}Failed`)), { duration: 2500 })
           return isOvertaken(error, async () => {
             const now = await find(id)
             return !now || now.status === 'resolved' || (what === 'createPr' && now.request !== null)

@@ -1,12 +1,12 @@
 /** Hands a request in for approval, once, however often the network fails. */
 import { submit } from '@/composables/approvals/actions'
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
+import { failureWords } from '@/composables/writing/failure-words'
 import { toast } from '@/platform/toast'
 import type { PurchaseRequest } from '@/types'
 import { apiRequest, getPurchaseRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { path } from '@/utils/server/address'
-import { failureText } from '@/utils/server/failure'
 import { readRecord } from '@/utils/server/replies'
 import { purchaseWord } from '@/vocabulary/stock'
 import { isReturned } from './rules'
@@ -44,13 +44,14 @@ export async function submitRequest(request: PurchaseRequest): Promise<boolean> 
     ok: translate('common.confirm'),
     busyText: translate('common.submitting'),
     async run() {
+      const say = failureWords()
       try {
         await send(request)
         isSent = true
         toast(t('submitSuccess'), { icon: 'success' })
         return true
       } catch (error) {
-        toast(failureText(error, { server: true, fallback: t('submitFailed') })!)
+        toast(say(error, t('submitFailed')))
         return isOvertaken(error, async () =>
           hasLeftHands(readRecord(await getPurchaseRequest(request.request_id))),
         )

@@ -1,12 +1,13 @@
 /** Submits a draft, or deletes it, once its user has confirmed. */
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useSureWrite } from '@/composables/writing/sure-write'
+import { failureWords } from '@/composables/writing/failure-words'
 import { toast } from '@/platform/toast'
 import { apiRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { path } from '@/utils/server/address'
-import { failureText, isRefusal, orGone, orNull, statusOf } from '@/utils/server/failure'
+import { isRefusal, orGone, orNull, statusOf } from '@/utils/server/failure'
 import { readHandover, t } from './handovers'
 
 const actions = {
@@ -43,6 +44,7 @@ export function useDeciding(done: (decision: Decision, id: string) => unknown, r
       danger: decision === 'delete',
       busyText: translate('common.submitting'),
       async run() {
+        const say = failureWords()
         try {
           await write(
             `${decision} ${id}`,
@@ -54,7 +56,7 @@ export function useDeciding(done: (decision: Decision, id: string) => unknown, r
           )
         } catch (error) {
           writeLog('error', 'pages/shift-handover', `[Handover] ${decision}:`, error)
-          toast(failureText(error, { server: true, fallback: translate(action.failed) })!)
+          toast(say(error, translate(action.failed)))
           if (isRefusal(statusOf(error))) void refused()
           return isOvertaken(error, () => action.isDone(id))
         }

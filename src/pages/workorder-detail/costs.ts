@@ -4,10 +4,11 @@ import { readCostLines, useCostOptions, withLine } from '@/components/cost-form/
 import { useCostEntry } from '@/components/cost-form/entry'
 import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
+import { failureWords } from '@/composables/writing/failure-words'
 import { toast } from '@/platform/toast'
 import { path } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
-import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
+import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { soon } from '@/utils/within'
@@ -51,13 +52,14 @@ export function useCosts(orderId: string) {
   async function send(): Promise<void> {
     // One that was begun among the costs of its group.
     const isEdit = Boolean(form.editing.value)
+    const say = failureWords()
     try {
       const line = await form.send(orderId, freshLines())
       if (!line) return
       if (lines.value.value) lines.set(withLine(lines.value.value, line))
     } catch (error) {
       writeLog('error', 'pages/workorder-detail', '保存费用失败:', error)
-      toast(failureText(error, { server: true, fallback: t(isEdit ? 'editFailed' : 'addFailed') })!)
+      toast(say(error, t(isEdit ? 'editFailed' : 'addFailed')))
       const now = isEdit && isRefusal(statusOf(error)) && (await soon(readCostLines(orderId)))
       if (now) form.follow(now)
       return

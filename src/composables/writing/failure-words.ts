@@ -1,0 +1,15 @@
+import { stack } from '@/platform/pages'
+import { labelled } from '@/utils/i18n'
+import { failureText } from '@/utils/server/failure'
+
+/**
+ * For a write that may outlast its screen: whoever has left that by then hears what has failed, not only why. To be called
+ * when it begins. `what` says what has failed.
+ */
+export function failureWords(): (error: unknown, what: string) => string {
+  const from = stack.value.at(-1)
+  return (error, what) => {
+    const why = failureText(error, { server: true, fallback: what })!
+    return why === what || stack.value.at(-1) === from ? why : labelled(what, why)
+  }
+}
