@@ -12,7 +12,7 @@ beforeEach(() => ask.mockReset())
 test.each([
   [{ floorplan_x: 0, floorplan_y: 0 }, true],
   [{ floorplan_x: 5, floorplan_y: null }, false],
-  [{ floorplan_x: 5, floorplan_y: 5, has_position: false }, false],
+  [{ floorplan_x: 0, floorplan_y: 0, has_position: 0 }, false],
 ])('%o has a place on the plan: %s', (entry, placed) =>
   expect(isPlaced(plannedEquipment({ id: 'E', ...entry }))).toBe(placed),
 )
