@@ -24,3 +24,19 @@ it.each([403, 404])('shows nothing of an order after a %i, whoever has kept a co
   expect(await read(new RequestError('gone', status))).toBeUndefined()
   expect(await read(noNetwork)).toBeUndefined()
 })
+
+it('shows an order without a network as it was read last, not as its inspection was opened before', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await OfflineStorage.cacheWorkOrders([{ work_order_id: 'WO-2', status: 'pending' }])
+  const read = async () => {
+    const shown = effectScope().run(() => useOrder('WO-2'))!
+    await shown.load.load()
+    await flushPromises()
+    return shown.order.value?.status
+  }
+  vi.mocked(getWorkOrder).mockResolvedValueOnce({ work_order_id: 'WO-2', status: 'completed' })
+  expect(await read()).toBe('completed')
+  vi.mocked(getWorkOrder).mockRejectedValue(new RequestError('no network'))
+  expect(await read()).toBe('completed')
+  expect(await read()).toBe('completed')
+})

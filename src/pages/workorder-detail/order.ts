@@ -7,6 +7,7 @@ import { getWorkOrder, getWorkOrderAttachments } from '@/utils/api'
 import { isStoredUser } from '@/utils/session/current-user'
 import { isGone, isRefusal, statusOf } from '@/utils/server/failure'
 import { writeLog } from '@/utils/log'
+import { keptReply } from '@/utils/offline/copies'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { firstOf, firstText } from '@/utils/server/replies'
 import { detailApproval } from '@/vocabulary/approval-status'
@@ -41,7 +42,15 @@ export function closedOrder(
 }
 
 export function useOrder(id: string) {
-  const cached = () => OfflineStorage.getCachedWorkOrder(id).catch(() => null)
+  const kept = `order ${id}`
+  /** The order as its inspection has read it, if that was later than here. */
+  async function seenByInspection(): Promise<WorkOrder | null> {
+    const [copy, own] = await Promise.all([
+      OfflineStorage.getCachedWorkOrder(id).catch(() => null),
+      keptReply(kept),
+    ])
+    return copy && (copy.timestamp ?? 0) > (own?.readAt ?? 0) ? copy : null
+  }
   /** Null: there is no such order. */
   const load = useLoad<WorkOrder | null>(
     async () => {
@@ -53,12 +62,12 @@ export function useOrder(id: string) {
         if (statusOf(error) === 404) return null
         writeLog('error', 'pages/workorder-detail', '加载工单详情失败:', error)
         // In a cellar an inspection that was begun is reached from here.
-        const known = isRefusal(statusOf(error)) || load.value.value ? null : await cached()
+        const known = isRefusal(statusOf(error)) || load.value.value ? null : await seenByInspection()
         if (known) load.set(known)
         throw error
       }
     },
-    { kept: () => id && `order ${id}` },
+    { kept: () => id && kept },
   )
   const files = useLoad(async () => (id ? await getWorkOrderAttachments(id) : []), {
     kept: () => id && `files of ${id}`,
