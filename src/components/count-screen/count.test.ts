@@ -164,6 +164,31 @@ test("somebody else's finding for the same line isn't replaced without a questio
   vi.restoreAllMocks()
 })
 
+test('on a weak network, too, the lines come in while one is recorded after the other', async () => {
+  const count = await open()
+  const answers: (() => void)[] = []
+  const send = server.getCountLines.getMockImplementation()!
+  server.getCountLines.mockImplementation(async (...asked) => {
+    const reply = await send(...asked)
+    return new Promise((resolve) => answers.push(() => resolve({ ...reply, total: 200 } as never)))
+  })
+  const record = async (at: number) => {
+    count.open(count.rows[at]!)
+    await count.save({ found: 1 }, { result: 'matched' })
+    await flushPromises()
+  }
+  Object.assign(stored[5]!, { found: 7, result: 'matched' })
+  await record(0)
+  await record(1)
+  answers[0]!()
+  await flushPromises()
+  expect(count.rows[5]).toMatchObject({ found: 7 })
+  // The first answer knew nothing of the second line.
+  answers[1]!()
+  await flushPromises()
+  expect([answers.length, count.byTab.counted.length]).toEqual([2, 3])
+})
+
 test.each([
   [true, 'T-1'],
   [false, ''],

@@ -104,7 +104,7 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
   async function read(how: 'load' | 'renew'): Promise<void> {
     await readTasks(how)
     if (!taskId.value) return
-    await Promise.all([kind.staysOpen || readTask(), how === 'load' ? lines.refresh() : list.renew()])
+    await Promise.all([kind.staysOpen || readTask(), lines[how === 'load' ? 'refresh' : 'renew']()])
   }
 
   const scans = useLatest()

@@ -25,6 +25,8 @@ export function useCountLines<L extends CountLine>(
   let reading: Promise<void> = Promise.resolve()
   let readAt = 0
   let renewing: Promise<void> | undefined
+  /** What runs was asked for before the last line was recorded. */
+  let isOwed = false
 
   const readAll = (id: string) =>
     readPages(
@@ -52,6 +54,18 @@ export function useCountLines<L extends CountLine>(
       return null
     },
   })
+  /** One after the other: on a weak network each recorded line would overtake the reading that the last one has begun. */
+  function renew(): Promise<void> {
+    isOwed = renewing !== undefined
+    if (renewing) return renewing
+    const running = list.renew().finally(() => {
+      if (renewing !== running) return
+      renewing = undefined
+      if (isOwed) void renew()
+    })
+    renewing = running
+    return running
+  }
   const isKnown = () => list.empty.value || list.rows.value.length > 0
 
   return {
@@ -59,14 +73,15 @@ export function useCountLines<L extends CountLine>(
     readAll,
     load: () => (reading = list.load()),
     refresh: () => (reading = list.refresh()),
+    renew,
     /** Each recorded line has them read again: who counts without a pause needn't read them twice. */
     async renewOld(maxAge = 10_000): Promise<void> {
-      if (Date.now() - readAt > maxAge)
-        await (renewing ??= list.renew().finally(() => (renewing = undefined)))
+      if (Date.now() - readAt > maxAge) await (renewing ?? renew())
     },
     clear(): void {
       recorded.clear()
       list.clear()
+      renewing = undefined
     },
     record: (id: string, found: Partial<L>) => recorded.change(list, id, found),
     /** Resolves when the last line is there: before that, no code is unknown. False: they couldn't be read. */
