@@ -72,3 +72,18 @@ test('nothing is offered for a report before it is known how its approval stands
   await foot.getByRole('button').first().waitFor()
   expect(await foot.innerText()).not.toContain('提交审批')
 })
+
+test('the rows of a list that cannot be read again', async ({ page, server }) => {
+  await signIn(page)
+  const tabs = page.getByRole('navigation')
+  const row = page.locator('[data-screen=workorders] .card').first()
+  await tabs.getByText('任务').tap()
+  await row.waitFor()
+  await tabs.getByText('首页').tap()
+  await server.fail('/work-orders', { status: 503, silent: 1, times: 9 })
+  await tabs.getByText('任务').tap()
+  await row.waitFor()
+  const place = await row.boundingBox()
+  await page.locator('[data-screen=workorders]').getByText('显示上次的内容').waitFor()
+  expect(await row.boundingBox()).toEqual(place)
+})
