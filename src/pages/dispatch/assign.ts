@@ -1,5 +1,5 @@
 /** Gives waiting work to somebody, after a look at who is on duty and qualified. */
-import { computed, readonly, ref } from 'vue'
+import { computed, readonly, ref, shallowRef } from 'vue'
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useLoad, type Load } from '@/composables/reading/load'
 import { failureWords } from '@/composables/writing/failure-words'
@@ -53,6 +53,8 @@ const plansDuty = ref(true)
 export function useChoice(item: () => UnassignedItem, staff: ReturnType<typeof useStaff>) {
   const showsAll = ref(false)
   const chosen = ref('')
+  /** Named also when the list no longer has them, since their shift is over or only those on duty are shown. */
+  const picked = shallowRef<Assignee>()
 
   const candidates = useLoad<Candidates>(async () => {
     try {
@@ -85,6 +87,7 @@ export function useChoice(item: () => UnassignedItem, staff: ReturnType<typeof u
   /** Also the same one again: a certificate that was missing may be there by now. */
   function choose(id: string): void {
     chosen.value = id
+    picked.value = people.value.find((one) => one.user_id === id)
     void qualification.load()
   }
   /** Who is on duty changes while one looks at something else. */
@@ -103,9 +106,7 @@ export function useChoice(item: () => UnassignedItem, staff: ReturnType<typeof u
     candidates,
     plansDuty: readonly(plansDuty),
     people,
-    person: computed(() =>
-      [...people.value, ...staff.options.value].find((one) => one.user_id === chosen.value),
-    ),
+    person: computed(() => people.value.find((one) => one.user_id === chosen.value) ?? picked.value),
     qualification: computed(() => qualification.value.value ?? null),
     /** Asks again for whoever is chosen by then. */
     async check(): Promise<Qualification | null> {

@@ -1,18 +1,22 @@
+import { flushPromises } from '@vue/test-utils'
 import { describe, expect, it, test, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { openQuestion } from '@/composables/asking/confirm'
+import { mountScreen } from '@/platform/test-screen'
 import { shownToast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
-import { apiRequest, getWorkOrder } from '@/utils/api'
+import { apiRequest, getAssigneeOptions, getWorkOrder } from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
-import { useAssigning, type Choice } from './assign'
+import { useAssigning, useChoice, type Choice } from './assign'
 import { countIn, isAnswered, useIncoming, type Dispatch } from './incoming'
+import { useStaff } from './people'
 import { isBlocking, isLacking } from './qualification'
 import { assigneeParams, departmentName, foldUnassigned, type UnassignedItem } from './unassigned'
 
 vi.mock('@/utils/api', async (original) => ({
   ...(await original<object>()),
   apiRequest: vi.fn(),
+  getAssigneeOptions: vi.fn(),
   getWorkOrder: vi.fn(),
 }))
 
@@ -139,4 +143,23 @@ test('work that a colleague has given to somebody meanwhile is not taken away ag
   expect(apiRequest).not.toHaveBeenCalled()
   expect(shownToast.value?.text).toBe('工单已分配给李伟')
   expect(reload).toHaveBeenCalledOnce()
+})
+
+test('an engineer who is off duty keeps their name when only those on duty are listed again', async () => {
+  vi.mocked(getAssigneeOptions).mockImplementation(async (asked) =>
+    asked?.include_all ? [{ user_id: 'U-4', name: '张强', is_on_duty: false }] : [],
+  )
+  let choice!: Choice
+  const setup = () => {
+    choice = useChoice(() => order('1') as UnassignedItem, useStaff())
+    return () => null
+  }
+  const { close } = mountScreen({ setup }, 'dispatch')
+  choice.toggleAll()
+  await flushPromises()
+  choice.choose('U-4')
+  choice.toggleAll()
+  await flushPromises()
+  expect([choice.people.value, choice.person.value?.name]).toEqual([[], '张强'])
+  close()
 })
