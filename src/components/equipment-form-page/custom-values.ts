@@ -91,12 +91,18 @@ export function extraAttributes(
 export const picturesOf = (value: unknown): string[] =>
   attachedPictures(value, resolveFileUrl).filter(Boolean)
 
-/** The first photo of the first field for photos stands for the equipment, else the one that it has. */
+/**
+ * The first photo of the first field for photos stands for the equipment, else the one that it has, unless that was one
+ * of the field's: then its user has removed it. `had` holds the fields as they were.
+ */
 export function equipmentImage(
   fields: readonly FormField[],
   held: (field: FormField) => unknown,
   loaded = '',
+  had: Values = {},
 ): string {
   const photos = fields.find(({ field_type }) => field_type === 'attachment')
-  return (photos && picturesOf(held(photos))[0]) || loaded
+  if (!photos) return loaded
+  const isRemoved = picturesOf(had[photos.field_code]).includes(resolveFileUrl(loaded))
+  return picturesOf(held(photos))[0] ?? (isRemoved ? '' : loaded)
 }

@@ -160,7 +160,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
       extra_attributes: definitions.value.value
         ? extraAttributes(fields.value, own, definitions.failed.value ? attributesOf(before) : {})
         : before?.extra_attributes,
-      image_url: equipmentImage(fields.value, own, image),
+      image_url: equipmentImage(fields.value, own, image, attributesOf(before)),
     }
     return writeBody(source, extras, locale, before)
   }

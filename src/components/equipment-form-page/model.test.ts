@@ -187,8 +187,13 @@ describe("the company's own fields", () => {
   ])('takes the picture of the equipment from the first photos %j', (photos, image) => {
     const fields = [field('photos', 'attachment'), field('more', 'attachment')]
     const held = ({ field_code }: FormField) => (field_code === 'photos' ? photos : ['/other.png'])
-    expect(equipmentImage(fields, held, '/old.png')).toBe(image)
+    expect(equipmentImage(fields, held, '/old.png', { more: '/old.png' })).toBe(image)
   })
+
+  it('leaves no photo on an equipment from which it was removed', () =>
+    expect(equipmentImage([field('photos', 'attachment')], () => [], '/a.png', { photos: '/a.png' })).toBe(
+      '',
+    ))
 })
 
 it.each([
