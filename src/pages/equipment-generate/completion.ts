@@ -11,6 +11,7 @@ import { untilOnTop } from '@/composables/screen/leave'
 import { useLoad, type Load } from '@/composables/reading/load'
 import { useReload } from '@/composables/reading/reload'
 import { useDraft } from '@/composables/writing/drafts'
+import { failureWords } from '@/composables/writing/failure-words'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { askToDiscard } from '@/composables/asking/unsaved'
 import type { Page } from '@/platform/pages'
@@ -18,7 +19,7 @@ import { toast } from '@/platform/toast'
 import { path } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
 import { readViewMode, returnToEquipment } from '@/utils/navigation/equipment-screen'
-import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
+import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
@@ -123,9 +124,10 @@ export function useCompletion(page: Page<'equipment-generate'>) {
     for (const row of rows.value) if (isNew(row)) void fillModel(row)
   }
 
+  const back = () => returnToEquipment(returnTo, basis.value?.root.equipment_id ?? id)
   const leave = () => {
     void draft.drop()
-    return returnToEquipment(returnTo, basis.value?.root.equipment_id ?? id)
+    return back()
   }
 
   let planned: Basis | undefined
@@ -167,6 +169,7 @@ export function useCompletion(page: Page<'equipment-generate'>) {
     const { equipment_id } = basis.value!.root
     const body = generationBody(rows.value, mode.value)
     const codes = body.only_codes
+    const say = failureWords()
     isSent = true
     try {
       const { created, skipped } = await write(
@@ -183,6 +186,7 @@ export function useCompletion(page: Page<'equipment-generate'>) {
       )
       touch('kalvio_equipment_refresh_version')
       isChanged.value = false
+      void draft.drop()
       const numbers = { created: Number(created) || 0, skipped: Number(skipped) || 0 }
       toast(t('equipmentForm.generateSuccess', numbers), { duration: 2000 })
       return true
@@ -190,7 +194,7 @@ export function useCompletion(page: Page<'equipment-generate'>) {
       if (isRefusal(statusOf(error))) isSent = false
       writeLog('warn', 'pages/equipment-generate', '[Equipment] components not generated:', error)
       const title = t('equipmentForm.generateFailed')
-      void tell(failureText(error, { server: true, fallback: title })!, title)
+      void tell(say(error, title), title)
       return false
     }
   }
@@ -233,6 +237,8 @@ export function useCompletion(page: Page<'equipment-generate'>) {
     failed: computed(() => source.failed.value && !source.value.value && !source.loading.value),
     load,
     leave,
+    /** The plan stays on the phone. */
+    back,
     async changeGenerateMode(next: GenerateMode) {
       if (next === mode.value || deletion.deleting.value || generation.busy.value) return
       if (isChanged.value && !(await askToDiscard())) return
