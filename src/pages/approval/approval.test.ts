@@ -138,6 +138,28 @@ it('sends no refusal without a reason', async () => {
   expect(sent()).toEqual([{ action: 'reject', record_ids: ['R1', 'R2', 'R3'], comments: '太贵' }])
 })
 
+it('begins anew with what was ticked while a batch was on its way', async () => {
+  let answer = (_: object) => {}
+  mocked.apiRequest.mockImplementation(async (path) =>
+    path.endsWith('batch-action') ? new Promise((resolve) => (answer = resolve)) : {},
+  )
+  await button('批量').trigger('click')
+  const tick = (at: number) => shown.wrapper.findAll('[role=checkbox]')[at]!.trigger('click')
+  await tick(0)
+  await tick(1)
+  await button('批量通过').trigger('click')
+  openQuestion.value!.text.value = '闸瓦已核对'
+  void openQuestion.value!.answer(true)
+  await openQuestion.value!.answer(false)
+  await tick(2)
+  waiting = rows(3).slice(1)
+  answer({ succeeded: 1, failed: 1, results: [{ record_id: 'R2', success: false }] })
+  await flushPromises()
+  await button('批量通过').trigger('click')
+  expect([openQuestion.value!.message, openQuestion.value!.text.value]).toEqual(['已选 1', ''])
+  void openQuestion.value!.answer(false)
+})
+
 it('lists what the server refused, also when it counts no failure', async () => {
   mocked.apiRequest.mockImplementation(async (path) => {
     if (!path.endsWith('batch-action')) return {}

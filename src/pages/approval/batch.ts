@@ -61,9 +61,12 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
       toast(failureText(error, { server: isRefusal(statusOf(error)), fallback }) ?? fallback)
       return false
     }
-    // Whoever didn't wait may have begun anew, or ticked others meanwhile.
-    const isDecided = (id: string) => approvals.some(({ recordId }) => recordId === id)
-    if (begun === round && ticks.ids.every(isDecided)) end()
+    // Whoever didn't wait may have begun anew, or ticked others meanwhile: those get a comment of their own.
+    if (begun !== round) return true
+    const answered = approvals.map(({ recordId }) => ({ record_id: recordId }))
+    answered.filter(ticks.isTicked).forEach(ticks.toggle)
+    if (ticks.count) typed.approve.value = typed.reject.value = ''
+    else end()
     return true
   }
 
