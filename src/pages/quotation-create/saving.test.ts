@@ -7,7 +7,7 @@ import { mountScreen } from '@/platform/test-screen'
 import { getQuotation } from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { formOf, quotationBody, type QuotationForm } from './form'
-import { useSaving } from './saving'
+import { isAlike, useSaving } from './saving'
 
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), getQuotation: vi.fn() }))
 beforeAll(() => setLocale('zh-CN'))
@@ -56,4 +56,12 @@ test('two people who change one quotation both keep their changes, and only what
   const same = quotation('Ropes', [item('Rope', 13, '/a.jpg')])
   expect(await save(same, false)).toBeNull()
   expect(await save(same, true)).toEqual(['Ropes', 80, ['Rope 14 /a.jpg /own.jpg']])
+})
+
+test('a quotation that arrived is known again, however the server writes days and numbers', () => {
+  const days = { period_start: '2026-03-01', period_end: null, quotation_date: '2026-03-02' }
+  const sent = { ...days, items: [] }
+  const row = { id: 'Q-1', ...days, quotation_date: '2026-03-02T00:00:00', item_count: '0' } as never
+  expect(isAlike(row, sent)).toBe(true)
+  expect(isAlike(row, { ...sent, quotation_date: '2026-03-03' })).toBe(false)
 })
