@@ -1,7 +1,7 @@
 /** Whether an equipment is meant by what somebody typed. */
 import type { Equipment } from '@/types'
 import { anyHolds } from '@/utils/text/match'
-import { equipmentPlace, equipmentTitle, localizedEquipmentType } from './localized-record'
+import { equipmentPlace, equipmentTitle, localizedEquipmentType, sentType } from './localized-record'
 
 /** By its numbers, its name in every language, its type or its place. Every record holds an empty text. */
 export const holdsText = (record: Equipment, text: string): boolean =>
@@ -14,6 +14,7 @@ export const holdsText = (record: Equipment, text: string): boolean =>
       record.name,
       equipmentTitle(record),
       ...Object.values(record.name_i18n ?? {}),
+      sentType(record),
       record.equipment_type_name,
       localizedEquipmentType(record),
       equipmentPlace(record),

@@ -37,7 +37,7 @@ export const equipmentTitle = (record: Equipment | null | undefined): string =>
 const asText = (value: unknown) => (typeof value === 'string' ? value : '')
 
 /** The type as the server names it, which may be a text or a record. */
-function sentType(record: Row): string {
+export function sentType(record: Row): string {
   return (
     asText(record.type) ||
     firstText(record, ['equipment_type_name']) ||

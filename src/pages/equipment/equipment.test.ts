@@ -57,6 +57,7 @@ test.each([
   [{ keyword: ' zc-08 ' }, crane, true],
   [{ keyword: 'crane' }, crane, true],
   [{ keyword: 'lift' }, crane, false],
+  [{ keyword: '门式' }, { ...crane, type: '门式起重机', type_i18n: { en: 'Gantry' } }, true],
   [{ customerId: 'C-1' }, crane, true],
   [{ customerId: 'C-1', keyword: 'lift' }, crane, false],
   [{ customerId: 'C-1' }, { ...crane, customer_id: 'C-2' }, false],
