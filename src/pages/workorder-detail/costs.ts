@@ -12,15 +12,10 @@ import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { soon } from '@/utils/within'
+import { noneWhenForbidden } from './order'
 
 const t = (key: string) => translate(`workorderDetail.costSection.${key}`)
 export const sums = ['material', 'labor', 'outsource', 'other', 'total'] as const
-
-/** Who may not see costs has none: asking again would change nothing. */
-function noneWhenForbidden(error: unknown): null {
-  if (statusOf(error) === 403) return null
-  throw error
-}
 
 export function useCosts(orderId: string) {
   const isOpen = ref(false)

@@ -49,3 +49,10 @@ it('has a note again that was being written when the app was closed, until it is
   again.close()
   await vi.waitFor(async () => expect(await OfflineStorage.getAllDrafts()).toEqual([]))
 })
+
+it('has no notes for who may not see them, and asks for no retry', async () => {
+  apiRequest.mockRejectedValue(new RequestError('no', 403))
+  const notes = effectScope().run(() => useNotes('WO-2'))!
+  await notes.load()
+  expect([notes.notes.value, notes.isKnown.value, notes.failed.value]).toEqual([[], true, false])
+})

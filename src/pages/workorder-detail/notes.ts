@@ -11,6 +11,7 @@ import { failureText } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import type { noteType } from '@/vocabulary/order-forms'
+import { noneWhenForbidden } from './order'
 
 export interface Note {
   comment_id: string
@@ -41,7 +42,7 @@ export function useNotes(orderId: string) {
 
   const sent = useLoad(
     async () => {
-      const reply = await apiRequest<Note[] | null>(notesAddress(orderId))
+      const reply = await apiRequest<Note[] | null>(notesAddress(orderId)).catch(noneWhenForbidden)
       return Array.isArray(reply) ? reply : []
     },
     { kept: () => orderId && `notes on ${orderId}` },

@@ -41,6 +41,12 @@ export function closedOrder(
   }
 }
 
+/** Who may not see a part of an order, such as its costs, has none of it: asking again would change nothing. */
+export function noneWhenForbidden(error: unknown): null {
+  if (statusOf(error) === 403) return null
+  throw error
+}
+
 export function useOrder(id: string) {
   const kept = `order ${id}`
   /** The order as its inspection has read it, if that was later than here. */
@@ -69,7 +75,7 @@ export function useOrder(id: string) {
     },
     { kept: () => id && kept },
   )
-  const files = useLoad(async () => (id ? await getWorkOrderAttachments(id) : []), {
+  const files = useLoad(async () => (id ? getWorkOrderAttachments(id).catch(noneWhenForbidden) : []), {
     kept: () => id && `files of ${id}`,
     failed: (error) => writeLog('warn', 'pages/workorder-detail', '[WorkOrderDetail] 加载附件失败:', error),
   })
