@@ -40,6 +40,13 @@ describe('what an action can have caused', () => {
     ['resubmit', { business_type: 'approval_submit', record_id: 'R-1' }, true],
     ['approve', { business_type: 'approval_rejected', record_id: 'R-1' }, false],
     ['return', { business_type: 'approval_return_to_node', record_id: 'R-1' }, true],
+    // It came back, with a reason in somebody's own words.
+    [
+      'approve',
+      { business_type: 'approval_return_to_node', record_id: 'R-1', body: '制动试验未通过' },
+      false,
+    ],
+    ['cancel', { business_type: 'approval_rejected', record_id: 'R-1', body: '旧单请先撤销' }, false],
     ['approve', { business_type: 'work_order_assigned', business_id: 'WO-1' }, true],
     ['approve', { category: 'approval', title: '审批通过：Crane A-7' }, true],
     // Another approval with the same title.

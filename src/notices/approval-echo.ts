@@ -36,7 +36,7 @@ export function isNotificationDismissed(id: unknown): boolean {
 
 const withdrawals = ['撤销', '撤回', 'cancel']
 
-/** Which notifications an action can have caused: by business type, or by a word of their text. */
+/** Which notifications an action can have caused: by business type, or else by a word of their text. */
 const echoes: Record<string, { types: string[]; words: string[] }> = {
   approve: { types: ['approval_approved'], words: ['通过', 'approved'] },
   reject: { types: ['approval_rejected'], words: ['拒绝', 'rejected'] },
@@ -58,15 +58,12 @@ const echoes: Record<string, { types: string[]; words: string[] }> = {
 }
 
 function fits(action: string, type: string, said: string): boolean {
-  if (!action) return true
-  if (type === 'approval_submit' || type === 'approval_resubmitted') return action === 'resubmit'
   const echo = Object.hasOwn(echoes, action) ? echoes[action] : undefined
   if (!echo) return true
-  return (
-    echo.types.includes(type) ||
-    (action === 'return' && isApprovalReturn(type)) ||
-    echo.words.some((word) => said.includes(word))
-  )
+  if (isApprovalReturn(type)) return action === 'return'
+  // The reason that somebody gave may hold any word: "the test was not passed".
+  const isNamed = Object.values(echoes).some(({ types }) => types.includes(type))
+  return isNamed ? echo.types.includes(type) : echo.words.some((word) => said.includes(word))
 }
 
 type Told = Partial<Notification> | TopNotice
