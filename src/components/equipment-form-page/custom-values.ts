@@ -103,6 +103,10 @@ export function equipmentImage(
 ): string {
   const photos = fields.find(({ field_type }) => field_type === 'attachment')
   if (!photos) return loaded
-  const isRemoved = picturesOf(had[photos.field_code]).includes(resolveFileUrl(loaded))
-  return picturesOf(held(photos))[0] ?? (isRemoved ? '' : loaded)
+  const [first] = picturesOf(held(photos))
+  const before = resolveFileUrl(loaded)
+  if (first && first !== before) return first
+  const isRemoved = !first && picturesOf(had[photos.field_code]).includes(before)
+  // As it came: other phones may reach the server by another address.
+  return isRemoved ? '' : loaded
 }

@@ -183,6 +183,7 @@ describe("the company's own fields", () => {
     ['/a.png, /b.png', 'http://server/a.png'],
     ['[{"url":"/c.png"}]', 'http://server/c.png'],
     [['http://x/d.png'], 'http://x/d.png'],
+    [['http://server/old.png'], '/old.png'],
     [[], '/old.png'],
   ])('takes the picture of the equipment from the first photos %j', (photos, image) => {
     const fields = [field('photos', 'attachment'), field('more', 'attachment')]
