@@ -11,7 +11,6 @@ import { newTried, useSureWrite } from '@/composables/writing/sure-write'
 import { replaceAll, type Page } from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { apiRequest, getAggregateReport } from '@/utils/api'
-import { asText } from '@/utils/text/as-text'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { query } from '@/utils/server/address'
@@ -40,15 +39,14 @@ interface Body {
 }
 
 /** An inspection stands in one report at most: one that looks alike and has the same ones is the one that was sent. */
-export async function findCreated(body: Body): Promise<true | undefined> {
+async function findCreated(body: Body): Promise<true | undefined> {
   const { customer_id, period_start: date_from, period_end: date_to } = body
   const reply = await apiRequest(address + query({ page: 1, page_size: 20, customer_id, date_from, date_to }))
-  const days = ['period_start', 'period_end'] as const
+  const same = ['customer_id', 'period_start', 'period_end'] as const
   const alike = readPapers<Row>(reply, 1).rows.filter(
     (row) =>
       String(row.title).trim() === body.title.trim() &&
-      (row.customer_id ?? null) === customer_id &&
-      days.every((field) => asText(row[field]).slice(0, 10) === body[field]),
+      same.every((field) => (row[field] ?? null) === body[field]),
   )
   const found = await Promise.all(alike.map((row) => orNull(getAggregateReport(String(row.report_id)))))
   const has = (report: unknown) => {

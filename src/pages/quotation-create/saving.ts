@@ -7,7 +7,6 @@ import { path, query } from '@/utils/server/address'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { readRecord } from '@/utils/server/replies'
 import { soon } from '@/utils/within'
-import { asWritten } from '@/utils/text/format'
 import { formOf, versionOf, type QuotationForm, type QuotationPayload } from './form'
 import { merge } from './merge'
 
@@ -26,10 +25,8 @@ const days = ['period_start', 'period_end', 'quotation_date'] as const
 const listed = async ({ customer_id }: QuotationPayload): Promise<Quotation[]> =>
   readPapers<Quotation>(await apiRequest(address + query({ page: 1, page_size: 50, customer_id })), 1).rows
 
-/** Servers write days with a time, and numbers as texts. */
 export const isAlike = (row: Quotation, body: Pick<QuotationPayload, (typeof days)[number] | 'items'>) =>
-  days.every((field) => asWritten(row[field], 10) === asWritten(body[field], 10)) &&
-  Number(row.item_count) === body.items.length
+  days.every((field) => (row[field] || null) === body[field]) && Number(row.item_count) === body.items.length
 
 export function useSaving(tried: TriedQuotation) {
   const write = useSureWrite<string>(tried)

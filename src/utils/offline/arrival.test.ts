@@ -6,8 +6,8 @@ import { hasArrived } from './arrival'
 const at = (seconds: number) => Date.UTC(2026, 0, 5, 8, 0, seconds)
 const write = {
   url: '/m',
-  body: JSON.stringify({ part_id: 'P', quantity: 2, notes: '', day: '2026-01-04' }),
-  fields: ['part_id', 'quantity', 'notes', 'day'],
+  body: JSON.stringify({ part_id: 'P', quantity: 2, notes: '' }),
+  fields: ['part_id', 'quantity', 'notes'],
   attempt: { from: at(0), to: at(10), ahead: 0 },
 }
 const record = { part_id: 'P', quantity: '2.00', notes: null, created_at: '2026-01-05T08:00:05Z' }
@@ -18,8 +18,6 @@ it.each([
   ['as it was written', record, true],
   ['without a field that lists leave out', { ...record, notes: undefined }, true],
   ['without the field that tells what it is', { ...record, part_id: undefined }, false],
-  ['with a time behind the day', { ...record, day: '2026-01-04T00:00:00' }, true],
-  ['another day', { ...record, day: '2026-01-05' }, false],
   ['another quantity', { ...record, quantity: 3 }, false],
   ['by the user, in words', { ...record, user_name: 'Li Wei' }, true],
   ['by a colleague', { ...record, created_by: 'U-2' }, false],

@@ -10,14 +10,10 @@ type Span = readonly [from: number, to: number]
 
 const personFields = ['created_by', 'user_id', 'operator_id', 'created_by_name', 'user_name', 'operator']
 
-const isDay = (text: string) => /^\d{4}-\d\d-\d\d$/.test(text)
-
-/** Servers write a day also with a time behind it. */
-function isSame(stored: unknown, sent: unknown): boolean {
-  if (typeof stored === 'number' || typeof sent === 'number') return Number(stored) === Number(sent)
-  const [one, other] = [stored, sent].map((value) => String(value ?? '').trim()) as [string, string]
-  return isDay(other) ? one.slice(0, 10) === other : one === other
-}
+const isSame = (one: unknown, other: unknown) =>
+  typeof one === 'number' || typeof other === 'number'
+    ? Number(one) === Number(other)
+    : String(one ?? '').trim() === String(other ?? '').trim()
 
 /** The server may leave a field out of its list, but never the first, which tells what was written. */
 const hasSameValues = (record: Values, body: Values, fields: readonly string[]): boolean =>

@@ -1,6 +1,6 @@
 /**
  * What every screen may take for granted of a reply. Ids, codes and names are texts, though servers write those that
- * are all digits as numbers, too. What is or isn't so is true or false, not 1 or 0. A list of records has no empty
+ * are all digits as numbers, too. What is or isn't so is true or false, not 1 or 0. A day has no time. A list of records has no empty
  * entries.
  */
 import { isRecord, type Row } from './replies'
@@ -45,6 +45,10 @@ function readKind(field: string): Kind {
   return asSent.test(field) ? 'sent' : 'other'
 }
 
+/** An expiry is a moment: there midnight counts. */
+const isDay = (field: string) => /_date$|^period_(?:start|end)$/.test(field) && field !== 'expiry_date'
+const midnight = /^(\d{4}-\d\d-\d\d)[T ]00:00(?::00(?:\.0+)?)?Z?$/
+
 const plain = (value: unknown) => (typeof value === 'number' ? String(value) : value)
 
 /** Changes the reply itself: it was just decoded for whoever asked. */
@@ -58,6 +62,9 @@ export function tidied<T>(reply: T): T {
   const record: Row = reply
   for (const field of Object.keys(record)) {
     const value = record[field]
+    if (typeof value === 'string' && value.startsWith('00:00', 11) && isDay(field)) {
+      record[field] = value.replace(midnight, '$1')
+    }
     if (typeof value !== 'number' && typeof value !== 'object') continue
     const kind = kindOf(field)
     if (kind === 'sent') continue
