@@ -26,6 +26,8 @@ test('a group of repairs is started, closed with its photos, and rated without a
   await group.getByRole('button', { name: '更多' }).tap()
   await page.getByRole('menuitem', { name: '评价 (5)' }).tap()
   const rating = page.getByRole('dialog', { name: '批量评价' })
+  await rating.getByRole('button', { name: '提交评价' }).press('Enter')
+  await expect(rating.getByRole('alert')).toHaveText('必填')
   await rating.getByRole('radio', { name: '4' }).first().tap()
   await rating.getByRole('button', { name: '提交评价' }).tap()
   await untilTold(page, '在线成功 0，离线保存 5')
