@@ -86,7 +86,10 @@ test('a finding with its photo and a part, entered in a cellar, outlive the app 
 test('a photo is attached to an inspection and opens in full', async ({ page }) => {
   await signIn(page)
   await openInspection(page)
-  await page.getByRole('button', { name: '上传' }).tap()
+  const upload = page.getByRole('button', { name: '上传' })
+  // Cards are drawn when they come into sight: nobody taps before they stand still.
+  await upload.scrollIntoViewIfNeeded()
+  await upload.tap()
   await choosePhoto(page)
   const file = page.getByRole('button', { name: /icon-192/ }).first()
   await expect(file.locator('img')).toBeVisible()
