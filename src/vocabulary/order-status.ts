@@ -143,17 +143,6 @@ export const historyStatus = vocabulary(
   { form: loose, other: trimmed },
 )
 
-/** The orders of a group under approval. */
-export const approvalOrderStatus = vocabulary(
-  {
-    pending: { key: 'workorder.statusPending', tone: 'warning' },
-    'in-progress': { key: 'workorder.statusInProgress', tone: 'info', sent: ['in_progress'] },
-    completed: { key: 'workorder.statusCompleted', tone: 'success' },
-    cancelled: { key: 'workorder.statusCancelled', tone: 'neutral' },
-  },
-  { form: lower },
-)
-
 /** Whether starting a single order puts it in progress. */
 export const canStartOrder = (status: unknown) =>
   isOneOf(status, ['pending', 'p', '待处理', 'to_do'], { anyCase: true })

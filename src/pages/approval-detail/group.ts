@@ -5,6 +5,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { firstOf, isRecord, readList } from '@/utils/server/replies'
 import { approvalStatus } from '@/vocabulary/approval-status'
+import { isChildDone } from '@/vocabulary/order-status'
 import { lower } from '@/vocabulary/word'
 
 export type GroupOrder = WorkOrder & {
@@ -52,7 +53,6 @@ export async function readGroupOrders(record: ApprovalRecord): Promise<GroupOrde
 }
 
 const isCancelled = ({ status }: WorkOrder) => ['cancelled', '已取消'].includes(lower(status ?? ''))
-const isCompleted = ({ status }: WorkOrder) => ['completed', '已完成'].includes(lower(status ?? ''))
 
 export interface GroupState {
   /** Cancelled ones are left out of the inspection. */
@@ -73,7 +73,7 @@ export function groupState(record: ApprovalRecord, orders: readonly GroupOrder[]
   const blocked = orders.length ? reason() : ''
   return {
     inspected,
-    isCompleted: orders.length > 0 && orders.every(isCompleted),
+    isCompleted: orders.length > 0 && orders.every(({ status }) => isChildDone(status)),
     blocked: blocked && `approval.groupInspectionBlocked${blocked}`,
   }
 }

@@ -104,6 +104,19 @@ it.each([
   expect(state.inspected).toHaveLength(inspected)
 })
 
+it('offers to look through a group that is done, also when it was rated since', () => {
+  const isDone = (...statuses: string[]) =>
+    groupState(
+      ask({ status: 'approved' }),
+      statuses.map((status, n) => ({ work_order_id: `W-${n}`, status })),
+    ).isCompleted
+  expect([isDone('Completed', '已完成', 'rated'), isDone('completed', 'pending'), isDone()]).toEqual([
+    true,
+    false,
+    false,
+  ])
+})
+
 it('settles notices about the approval, and none about others of the same person or title', () => {
   const approval = {
     recordId: 'R-1',
