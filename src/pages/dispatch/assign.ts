@@ -163,7 +163,7 @@ function tellMyself(item: UnassignedItem): void {
   deliver(notice)
 }
 
-export function useAssigning(reload: () => unknown) {
+export function useAssigning(list: Pick<Load<UnassignedItem[]>, 'value' | 'set' | 'renew'>) {
   const write = useSureWrite<unknown>()
 
   const send = (item: UnassignedItem, assigned_to: string) =>
@@ -182,7 +182,7 @@ export function useAssigning(reload: () => unknown) {
     const taken = (await soon(readOrders()))?.find((now) => now?.assigned_to && now.assigned_to !== userId)
     if (taken) {
       toast(t('assignedMeanwhile', { name: assignee(taken) }), { duration: 3000 })
-      void reload()
+      void list.renew()
       return true
     }
     try {
@@ -197,13 +197,16 @@ export function useAssigning(reload: () => unknown) {
     } catch (error) {
       writeLog('error', 'pages/dispatch', '[QuickAssign] 分配失败:', error)
       toast(say(error, t('assignFailed')), { duration: 3000 })
-      void reload()
+      void list.renew()
       return isOvertaken(error, async () => (await readOrders()).every((order) => order?.assigned_to))
     }
     if (userId === getStoredUserId()) tellMyself(item)
     toast(t('assignSuccess'), { icon: 'success' })
     touch('kalvio_home_refresh_version', 'kalvio_workorders_refresh_version')
-    void reload()
+    // It no longer waits, whatever becomes of the next reading.
+    const shown = list.value.value
+    if (shown) list.set(shown.filter((other) => other.item_key !== item.item_key))
+    void list.renew()
     return true
   }
 

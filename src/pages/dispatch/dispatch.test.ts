@@ -1,11 +1,11 @@
 import { flushPromises } from '@vue/test-utils'
-import { describe, expect, it, test, vi } from 'vitest'
-import { effectScope, ref } from 'vue'
+import { beforeEach, describe, expect, it, test, vi } from 'vitest'
+import { effectScope, ref, shallowRef } from 'vue'
 import { openQuestion } from '@/composables/asking/confirm'
 import { mountScreen } from '@/platform/test-screen'
 import { shownToast } from '@/platform/toast'
 import type { WorkOrder } from '@/types'
-import { apiRequest, getAssigneeOptions, getWorkOrder } from '@/utils/api'
+import { apiRequest, getAssigneeOptions, getPendingCrossTenantDispatches, getWorkOrder } from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { useAssigning, useChoice, type Choice } from './assign'
 import { countIn, isAnswered, useIncoming, type Dispatch } from './incoming'
@@ -17,8 +17,11 @@ vi.mock('@/utils/api', async (original) => ({
   ...(await original<object>()),
   apiRequest: vi.fn(),
   getAssigneeOptions: vi.fn(),
+  getPendingCrossTenantDispatches: vi.fn(),
   getWorkOrder: vi.fn(),
 }))
+
+beforeEach(() => vi.clearAllMocks())
 
 const order = (id: string, fields: object = {}): WorkOrder => ({ work_order_id: id, ...fields })
 
@@ -109,6 +112,19 @@ test.each([
   expect([isLacking(found), isBlocking(found)]).toEqual([lacks, blocks])
 })
 
+test('the orders of a group that wait for an answer stay when the accepted ones are returned', async () => {
+  vi.mocked(getPendingCrossTenantDispatches).mockRejectedValue(new Error('no network'))
+  vi.mocked(apiRequest).mockResolvedValueOnce(null)
+  const incoming = effectScope().run(useIncoming)!
+  const group = { batch_dispatch_id: 'BD-1', is_hierarchy: true, status_summary: { pending: 2, accepted: 1 } }
+  incoming.list.set([group])
+  const asked = incoming.answer(group, 'return')
+  openQuestion.value!.text.value = '人手不足'
+  await openQuestion.value!.answer(true)
+  await asked
+  expect(incoming.counts.value).toEqual([2, 0, 0])
+})
+
 test('the reason of a refusal is there again when its question was closed, for its own dispatch', async () => {
   const incoming = effectScope().run(useIncoming)!
   const ask = (dispatch_id: string) => {
@@ -130,19 +146,38 @@ test('the reason of a refusal is there again when its question was closed, for i
   }
 })
 
-test('work that a colleague has given to somebody meanwhile is not taken away again', async () => {
-  await setLocale('zh-CN')
-  vi.mocked(getWorkOrder).mockResolvedValue(order('1', { assigned_to: 'U-2', assignee_name: '李伟' }))
-  const reload = vi.fn()
-  const assign = effectScope().run(() => useAssigning(reload))!
-  const choice = { check: async () => null, chosen: ref('U-1'), person: ref(null) } as unknown as Choice
-  const asked = assign(order('1') as UnassignedItem, choice)
-  await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
-  await openQuestion.value!.answer(true)
-  await asked
-  expect(apiRequest).not.toHaveBeenCalled()
-  expect(shownToast.value?.text).toBe('工单已分配给李伟')
-  expect(reload).toHaveBeenCalledOnce()
+describe('giving work away', () => {
+  const [item, other] = foldUnassigned([order('1'), order('2')])
+  const renew = vi.fn()
+  async function give() {
+    const list = {
+      value: shallowRef([item!, other!]),
+      set: (next: UnassignedItem[]) => (list.value.value = next),
+      renew,
+    }
+    const assign = effectScope().run(() => useAssigning(list))!
+    const choice = { check: async () => null, chosen: ref('U-1'), person: ref(null) } as unknown as Choice
+    const asked = assign(item!, choice)
+    await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
+    await openQuestion.value!.answer(true)
+    await asked
+    expect(renew).toHaveBeenCalledOnce()
+    return list.value.value
+  }
+
+  it('takes nothing away from somebody to whom a colleague has given it meanwhile', async () => {
+    await setLocale('zh-CN')
+    vi.mocked(getWorkOrder).mockResolvedValueOnce(order('1', { assigned_to: 'U-2', assignee_name: '李伟' }))
+    await give()
+    expect(apiRequest).not.toHaveBeenCalled()
+    expect(shownToast.value?.text).toBe('工单已分配给李伟')
+  })
+
+  it('offers it no more, also when the list can not be read again', async () => {
+    vi.mocked(getWorkOrder).mockResolvedValueOnce(order('1'))
+    vi.mocked(apiRequest).mockResolvedValueOnce(null)
+    expect(await give()).toEqual([other])
+  })
 })
 
 test('an engineer who is off duty keeps their name when only those on duty are listed again', async () => {

@@ -74,9 +74,11 @@ export function isAnswered(before: Dispatch, now: Dispatch | undefined, answer: 
   return Boolean(now) && countIn(now!, wanted) >= countIn(before, wanted) + countIn(before, 'pending')
 }
 
-/** What the dispatch is after the answer; returned work is gone. */
+/** What the dispatch is after the answer. Returned work is gone; what else a group holds still waits. */
 function answered(one: Dispatch, answer: Answer): Dispatch[] {
-  if (answer === 'return') return []
+  if (answer === 'return') {
+    return one.is_hierarchy ? [{ ...one, status_summary: { ...one.status_summary, accepted: 0 } }] : []
+  }
   const state = answer === 'accept' ? 'accepted' : 'rejected'
   const count = countIn(one, state) + countIn(one, 'pending')
   return [
