@@ -212,7 +212,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
       if (!shown || !start || !startable.value) return
       await starting.run(async () => {
         // The user may have closed the drawer, or opened another record, while it started.
-        if (await start(shown, rest.value !== '')) changed(shown)
+        if (await start(shown, shown === tapped.value)) changed(shown)
       })
     },
     async viewSop(): Promise<void> {

@@ -5,7 +5,7 @@ import { defineComponent } from 'vue'
 import * as store from '@/platform/store'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
 import { shownToast } from '@/platform/toast'
-import type { Equipment, WorkOrder } from '@/types'
+import type { Equipment, HierarchyGroup, WorkOrder } from '@/types'
 import * as api from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { RequestError } from '@/utils/server/request-error'
@@ -153,7 +153,10 @@ describe('starting', () => {
   const waiting = { type: '点检', status: 'pending' }
   const detail = ['workorder-detail', { id: 'W-1' }]
   const inspection = { batch: 'true', groupId: 'G-1', groupName: 'G-1', ids: 'W-1,W-2', from: 'home' }
-  const pair = group('G-1', order('W-1', waiting), order('W-2', { approval_status: 'pending' }))
+  const pair = {
+    ...group('G-1', order('W-1', waiting), order('W-2', { approval_status: 'pending' })),
+    hierarchy_plan_name: 'G-1',
+  }
 
   it.each([
     ['an inspection', startWork('home'), order('W-1', waiting), detail, ['W-1']],
@@ -165,6 +168,7 @@ describe('starting', () => {
     ['nothing where nothing can be started', undefined, order('W-1'), null, []],
   ])('%s', async (_, start, row, opened, started) => {
     const { drawer, showOrder } = hostOf({ start })
+    vi.mocked(api.getHierarchyGroups).mockResolvedValue({ groups: [row as HierarchyGroup] })
     await showOrder(row)
     await drawer.start()
     expect(push.mock.calls).toEqual(opened ? [opened] : [])
@@ -175,9 +179,12 @@ describe('starting', () => {
     expect(drawer.visible.value).toBe(!opened)
   })
 
-  it('leaves it to the inspection which orders a group has while only its card is known', async () => {
+  it.each([
+    ['could not be read', () => Promise.reject(new Error('no network'))],
+    ['is not listed', async () => ({ groups: [] })],
+  ])('leaves it to the inspection which orders a group has that %s', async (_, reply) => {
     const { drawer, showOrder } = hostOf({ start: startWork('home') })
-    vi.mocked(api.getHierarchyGroups).mockRejectedValueOnce(new Error('no network'))
+    vi.mocked(api.getHierarchyGroups).mockImplementationOnce(reply)
     await showOrder(pair)
     await drawer.start()
     expect(push.mock.calls).toEqual([['inspection', { ...inspection, ids: undefined }]])
