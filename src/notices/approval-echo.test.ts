@@ -53,6 +53,9 @@ describe('what an action can have caused', () => {
     ['approve', { category: 'approval', title: '审批通过：Crane A-7', record_id: 'R-2' }, false],
     ['cancel', { title: '申请已撤回' }, true],
     ['approve', { business_type: 'work_order_assigned', business_id: 'WO-2' }, false],
+    // An alert names the equipment that the request was about.
+    ['approve', { business_type: 'mandatory_inspection_overdue', business_id: 'WO-1' }, false],
+    ['cancel', { category: 'alert', title: 'Cancelled by the emergency stop' }, false],
   ])('%s, then %o: %s', (action, notification, isEcho) => {
     storeApprovalNoticeSuppression({
       recordId: 'R-1',

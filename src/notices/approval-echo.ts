@@ -12,6 +12,7 @@ import { expiringList } from '@/utils/session/expiring-list'
 import { asText } from '@/utils/text/as-text'
 import { isApprovalReturn } from './notification-text'
 import { forgetStoredNotice, storedNotice } from './stored-notice'
+import { noticeCategory } from './subject'
 
 const dismissedIds = expiringList('kalvio_dismissed_notification_ids', {
   ttl: dismissedNoticeTtlMs,
@@ -68,6 +69,9 @@ function fits(action: string, type: string, said: string): boolean {
 
 type Told = Partial<Notification> | TopNotice
 
+/** No approval causes one, also where both are about the same equipment. */
+export const isAlert = (notification: Told) => noticeCategory(notification) === 'alert'
+
 function read(notification: Told, title: string, body: string) {
   const sent = notification as Partial<Notification>
   const said = [title, body, sent.title, sent.body].map(lower).join(' ')
@@ -86,6 +90,7 @@ export function matchesApprovalNotice(
   title: string,
   body: string,
 ): boolean {
+  if (isAlert(notification)) return false
   const { sent, said, type, isApproval } = read(notification, title, body)
   if (isApproval && !fits(lower(record.action), type, said)) return false
   const recordId = sent.record_id || sent.approval_id
@@ -106,7 +111,7 @@ export const matchesDismissedApprovalNotice = (notification: Told, title: string
 /** Whether the notification only tells the user what they just did. */
 export function isOwnApprovalEcho(notification: Told, title: string, body: string): boolean {
   if (matchesDismissedApprovalNotice(notification, title, body)) return true
-  if (lower(latestOwnAction()?.action) !== 'cancel') return false
+  if (lower(latestOwnAction()?.action) !== 'cancel' || isAlert(notification)) return false
   // Those about a withdrawal may name nothing. Only for some seconds is it surely the user's own.
   const { said, type, isApproval } = read(notification, title, body)
   return isApproval ? fits('cancel', type, said) : withdrawals.some((word) => said.includes(word))

@@ -3,6 +3,7 @@ import type { Approval } from '@/composables/approvals/actions'
 import {
   addDismissedNotificationIds,
   clearMatchingStoredNotice,
+  isAlert,
   matchesDismissedApprovalNotice,
 } from '@/notices/approval-echo'
 import { notificationTexts, withNotificationKeys } from '@/notices/notification-text'
@@ -29,6 +30,7 @@ export function names(notification: Partial<Notification>, { recordId, business 
 
 /** Whether a notification is about the approval. Title and submitter count where no id tells. */
 export function isAbout(notification: Notification, approval: Settled): boolean {
+  if (isAlert(notification)) return false
   const { title, body } = notificationTexts(notification)
   if (matchesDismissedApprovalNotice(notification, title, body)) return true
   if (names(notification, approval)) return true

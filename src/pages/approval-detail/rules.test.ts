@@ -131,6 +131,7 @@ it('settles notices about the approval, and none about others of the same person
   expect(about({ record_id: 'R-2', body: 'Li 提交了审批申请: Crane' })).toBe(false)
   expect(about({ body: 'Li 提交了审批申请' })).toBe(true)
   expect(about({ business_type: 'stock', body: 'Crane' })).toBe(false)
+  expect(about({ business_type: 'mandatory_inspection_overdue', business_id: 'EQ-1' })).toBe(false)
 })
 
 it('names the inspections of a group by its root equipment', () => {
