@@ -141,7 +141,8 @@ it('starts the others after a refusal, and no further one once the network is go
 })
 
 it('goes on with the photos of a close whose answer got lost, and tells those that are missing', async () => {
-  const closing = scope.run(() => useGroupClose(vi.fn()))!
+  const replace = vi.fn()
+  const closing = scope.run(() => useGroupClose({ changed: vi.fn(), replace }))!
   mocked.apiRequest.mockRejectedValueOnce(silence)
   mocked.getHierarchyGroups.mockResolvedValue({ groups: [groupOf('completed')], total_pages: 1 })
   upload.mockRejectedValueOnce(failure('unavailable'))
@@ -152,10 +153,15 @@ it('goes on with the photos of a close whose answer got lost, and tells those th
   expect(upload).toHaveBeenCalledTimes(2)
   expect(shownToast.value?.text).toBe('成功关闭 3 个工单 · 1 张照片未上传')
   expect(closing.group.value).toBeNull()
+  // The card doesn't offer it again, though the list may not be read for a while.
+  expect(replace.mock.calls[0]![0]).toMatchObject({
+    status_summary: { 'in-progress': 0, completed: 3 },
+    work_orders: groupOf('completed').work_orders,
+  })
 })
 
 it('keeps the panel when nothing was closed', async () => {
-  const closing = scope.run(() => useGroupClose(vi.fn()))!
+  const closing = scope.run(() => useGroupClose({ changed: vi.fn(), replace: vi.fn() }))!
   mocked.apiRequest.mockResolvedValueOnce({ updated_count: 0 })
   mocked.getHierarchyGroups.mockResolvedValue({ groups: [groupOf('in-progress')], total_pages: 1 })
   closing.show(groupOf('in-progress'))
@@ -284,7 +290,7 @@ it.each([
   ['closed', (closing: GroupClose) => closing.submit()],
   ['left open after all', (closing: GroupClose) => closing.close()],
 ])('keeps nothing of the form on the phone once its group is %s', async (_, end) => {
-  const closing = scope.run(() => useGroupClose(vi.fn()))!
+  const closing = scope.run(() => useGroupClose({ changed: vi.fn(), replace: vi.fn() }))!
   mocked.apiRequest.mockResolvedValueOnce({ updated_count: 3 })
   closing.show(groupOf('in-progress'))
   closing.entry.value = { reason: 'completed', remark: '', photos: [] }

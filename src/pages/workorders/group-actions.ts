@@ -28,7 +28,7 @@ export function useGroupActions({ changed, replace }: GroupChanges) {
     changed,
     sop,
     starting: useGroupStart({ changed, replace }),
-    closing: useGroupClose(changed),
+    closing: useGroupClose({ changed, replace }),
     rating: useGroupRating({ changed, replace }),
     costs: useGroupCosts(),
 

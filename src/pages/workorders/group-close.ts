@@ -32,18 +32,21 @@ export function preselected(group: HierarchyGroup): WorkOrder[] {
 }
 
 /** What the server has just confirmed: the card offers nothing that was done, whatever becomes of the next reading. */
-function withStarted(group: HierarchyGroup, started: readonly WorkOrder[]): HierarchyGroup {
-  const { pending = 0, 'in-progress': running = 0, ...others } = group.status_summary ?? {}
+function withStatus(
+  group: HierarchyGroup,
+  moved: readonly WorkOrder[],
+  status: 'in-progress' | 'completed',
+): HierarchyGroup {
+  const counts: Record<string, unknown> = { ...group.status_summary }
+  const add = (word: string, one: number) => (counts[word] = Math.max(0, (Number(counts[word]) || 0) + one))
+  for (const order of moved) {
+    add(lifecycleStatus.read(order.status), -1)
+    add(status, 1)
+  }
   return {
     ...group,
-    status_summary: {
-      ...others,
-      pending: Math.max(0, pending - started.length),
-      'in-progress': running + started.length,
-    },
-    work_orders: childrenOf(group).map((order) =>
-      started.includes(order) ? { ...order, status: 'in-progress' } : order,
-    ),
+    status_summary: counts,
+    work_orders: childrenOf(group).map((order) => (moved.includes(order) ? { ...order, status } : order)),
   }
 }
 
@@ -81,7 +84,7 @@ export function useGroupStart({ changed, replace }: GroupChanges) {
       },
     )
     if (!isAtWork(owner)) return
-    if (done.length) replace(withStarted(group, done))
+    if (done.length) replace(withStatus(group, done, 'in-progress'))
     const failedText = failed.length ? t('batchStartFailedText', { count: failed.length }) : ''
     const result = t('batchStartResult', { success: done.length, failedText })
     const reason = failed.length ? failureText(problem, { server: true, fallback: '' }) : ''
@@ -99,7 +102,7 @@ export function useGroupStart({ changed, replace }: GroupChanges) {
   }
 }
 
-export function useGroupClose(changed: () => unknown) {
+export function useGroupClose({ changed, replace }: GroupChanges) {
   const group = shallowRef<HierarchyGroup | null>(null)
   const open = computed(() => (group.value ? childrenOf(group.value).filter(isOpen) : []))
   const ticks = useTicks(open, (order) => order.work_order_id)
@@ -148,7 +151,10 @@ export function useGroupClose(changed: () => unknown) {
       closed: () => readClosed(target, toClose),
       found: () => open.value.length,
       isPartial: (count) => count < open.value.length,
-      done: (count) => t('batchCloseResult', { count }),
+      done(count) {
+        replace(withStatus(target, open.value, 'completed'))
+        return t('batchCloseResult', { count })
+      },
       failed,
     })
   }
