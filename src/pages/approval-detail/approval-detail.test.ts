@@ -117,18 +117,35 @@ it('tells why a decision is refused though the request went from the screen belo
   expect([shownToast.value?.text, openQuestion.value]).toEqual(['审批不存在', null])
 })
 
-it('puts no order back in progress that may be finished by now', async () => {
-  mocked.updateWorkOrderStatus.mockResolvedValue({})
-  mocked.getWorkOrder.mockResolvedValue({ work_order_id: 'WO-1', status: 'pending' })
+async function showGroup() {
+  mocked.getWorkOrder.mockResolvedValue({ work_order_id: 'WO-1', title: '制动器检查', status: 'pending' })
   mocked.getApproval.mockResolvedValue({
     business_type: 'work_order_group',
     business_id: 'HG-1',
     status: 'approved',
     extra_data: { work_order_ids: ['WO-1'] },
   })
+  await comeBack()
+}
+async function comeBack() {
   shown.cover()
   shown.uncover()
   await flushPromises()
+}
+
+it('keeps the orders of a group that a weak network holds back on return, unless they are gone', async () => {
+  await showGroup()
+  mocked.getWorkOrder.mockRejectedValue(new RequestError('no answer'))
+  await comeBack()
+  expect(shown.wrapper.text()).toContain('制动器检查')
+  mocked.getWorkOrder.mockRejectedValue(new RequestError('deleted', 404))
+  await comeBack()
+  expect(shown.wrapper.text()).toContain('无法加载')
+})
+
+it('puts no order back in progress that may be finished by now', async () => {
+  mocked.updateWorkOrderStatus.mockResolvedValue({})
+  await showGroup()
   const inspect = async () => {
     await button('开始点检').trigger('click')
     await flushPromises()

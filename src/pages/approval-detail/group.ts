@@ -3,6 +3,7 @@ import type { ApprovalRecord, WorkOrder } from '@/types'
 import { getApprovalGroup, getGroupWorkOrders, getWorkOrder } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { isGone } from '@/utils/server/failure'
 import { firstOf, isRecord, readList } from '@/utils/server/replies'
 import { approvalStatus } from '@/vocabulary/approval-status'
 import { isChildDone } from '@/vocabulary/order-status'
@@ -30,25 +31,30 @@ export function namedOrders({ extra_data }: ApprovalRecord): string[] {
   }
 }
 
-async function readOrder(id: string): Promise<GroupOrder> {
+async function readOrder(id: string, shown: readonly GroupOrder[]): Promise<GroupOrder> {
   try {
     const order = await getWorkOrder(id)
     if (order) return order
   } catch (error) {
+    const isKnown = shown.some((order) => order.work_order_id === id && !order.isMissing)
+    if (isKnown && !isGone(error)) throw error
     warn('[Group] order not read:', error)
   }
   return { work_order_id: id, title: translate('approval.cannotLoad'), status: 'unknown', isMissing: true }
 }
 
-/** The orders that the record names, else those of the group. */
-export async function readGroupOrders(record: ApprovalRecord): Promise<GroupOrder[]> {
+/** The orders that the record names, else those of the group. Fails where it would know less than what is `shown`. */
+export async function readGroupOrders(
+  record: ApprovalRecord,
+  shown: readonly GroupOrder[] = [],
+): Promise<GroupOrder[]> {
   let ids = namedOrders(record)
   const group = record.business_id
   if (!ids.length && group) {
     const told = await getApprovalGroup(group).catch((error: unknown) => warn('[Group] not found:', error))
     ids = idsIn(told)
   }
-  if (ids.length) return Promise.all(ids.map(readOrder))
+  if (ids.length) return Promise.all(ids.map((id) => readOrder(id, shown)))
   return group ? readList(await getGroupWorkOrders(group)) : []
 }
 

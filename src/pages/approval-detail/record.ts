@@ -40,7 +40,10 @@ export function useRecord(id: string) {
       ]),
     '[History]',
   )
-  const orders = beside<GroupOrder[]>(() => readGroupOrders(record.value!), '[Group]')
+  const orders: Load<GroupOrder[]> = beside(
+    () => readGroupOrders(record.value!, orders.value.value),
+    '[Group]',
+  )
   const purchase = beside<PurchaseRequest | null>(
     async (of) => readRecord(await orNull(getPurchaseRequest(of))),
     '[Purchase]',
