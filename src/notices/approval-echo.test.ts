@@ -34,6 +34,15 @@ test('an approval that the user sent is an echo for half an hour, and only for t
   expect(isOwnApprovalEcho(echo, '', '')).toBe(false)
 })
 
+test('a request that somebody else sends back is news, also to who had sent it back before', () => {
+  const back = { business_type: 'approval_return_to_node', record_id: 'R-1' }
+  storeApprovalNoticeSuppression({ recordId: 'R-1', action: 'return' })
+  after(5 * minute)
+  expect(isOwnApprovalEcho(back, '', '')).toBe(true)
+  storeApprovalNoticeSuppression({ recordId: 'R-1', action: 'approve' })
+  expect(isOwnApprovalEcho(back, '', '')).toBe(false)
+})
+
 describe('what an action can have caused', () => {
   test.each([
     ['approve', { business_type: 'approval_submit', record_id: 'R-1' }, false],

@@ -36,7 +36,12 @@ export function buildSuppressionRecord(named: Named): ApprovalNotice {
 export function storeApprovalNoticeSuppression(named: Named): void {
   const record = buildSuppressionRecord(named)
   suppression.add(record)
-  dismissedApprovals.add(record)
+  // Nothing is on its way any more of what was done about the same request before: what comes is another's doing.
+  const settled = Date.now() + dismissedNoticeTtlMs - 60_000
+  dismissedApprovals.add(
+    record,
+    ({ recordId, expiresAt }) => Boolean(recordId) && recordId === record.recordId && expiresAt < settled,
+  )
 }
 
 /** The action of the last seconds. */
