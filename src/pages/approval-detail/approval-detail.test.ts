@@ -14,6 +14,7 @@ vi.mock('@/utils/api', async (original) => ({
   ...(await original<object>()),
   apiRequest: vi.fn(),
   decideApproval: vi.fn(),
+  getAggregateReport: vi.fn(),
   getApproval: vi.fn(),
   getApprovalHistory: vi.fn(),
   getNotifications: vi.fn(),
@@ -115,6 +116,22 @@ it('tells why a decision is refused though the request went from the screen belo
   await openQuestion.value!.answer(true)
   await flushPromises()
   expect([shownToast.value?.text, openQuestion.value]).toEqual(['审批不存在', null])
+})
+
+it('shows a report as it is now, which may have been withdrawn and counted anew meanwhile', async () => {
+  mocked.getApproval.mockResolvedValue({ business_type: 'aggregate_report', business_id: 'AR-1' })
+  await comeBack()
+  const view = async () => {
+    await button('查看汇总报告').trigger('click')
+    await flushPromises()
+    return document.querySelector('[role=dialog]')?.textContent
+  }
+  mocked.getAggregateReport.mockResolvedValue({ title: '三月' })
+  expect(await view()).toContain('三月')
+  mocked.getAggregateReport.mockResolvedValue({ title: '三月（重算）' })
+  await comeBack()
+  expect(await view()).toContain('重算')
+  expect(mocked.getAggregateReport).toHaveBeenCalledTimes(2)
 })
 
 async function showGroup() {

@@ -63,12 +63,13 @@ export function useRecord(id: string) {
     '[Report]',
   )
 
-  /** What an approval of its kind shows. A report is read when somebody wants to see it. */
+  /** What an approval of its kind shows. A report is first read when somebody wants to see it. */
   const parts: ComputedRef<Load<unknown>[]> = computed(() => {
     const ofType: Record<string, Load<never>[]> = {
       purchase_request: [purchase, receipts],
       work_order_group: [orders],
       quotation: [quotation],
+      aggregate_report: report.value.value ? [report] : [],
     } as never
     if (!record.value?.business_type || !record.value.business_id) return []
     return [history, ...(Object.hasOwn(ofType, type.value) ? ofType[type.value]! : [])]
