@@ -57,6 +57,7 @@ describe('what an action can have caused', () => {
     ],
     ['cancel', { business_type: 'approval_rejected', record_id: 'R-1', body: '旧单请先撤销' }, false],
     ['approve', { business_type: 'work_order_assigned', business_id: 'WO-1' }, true],
+    ['approve', { business_type: 'approval_approved', business_id: 'R-1' }, true],
     ['approve', { category: 'approval', title: '审批通过：Crane A-7' }, true],
     // Another approval with the same title.
     ['approve', { category: 'approval', title: '审批通过：Crane A-7', record_id: 'R-2' }, false],

@@ -100,7 +100,8 @@ export function matchesApprovalNotice(
     .filter(Boolean)
   return (
     (Boolean(recordId) && recordId === (record.recordId || record.approvalId)) ||
-    (Boolean(sent.business_id) && sent.business_id === record.businessId) ||
+    // The request itself may stand there, too.
+    (Boolean(sent.business_id) && [record.businessId, record.recordId].includes(sent.business_id)) ||
     (isApproval && names.some((name) => said.includes(name)))
   )
 }
