@@ -84,6 +84,14 @@ it('drops at once what was decided on its own screen, and reads the other lists 
   expect(mocked.getMyApprovedApprovals).toHaveBeenCalledTimes(2)
 })
 
+it('counts nothing on a tab whose last request was decided while another one was shown', async () => {
+  mocked.apiRequest.mockResolvedValue({ pending_count: 0 })
+  await button('我已审批').trigger('click')
+  emit('approvals-acted', ['R1', 'R2', 'R3'])
+  await flushPromises()
+  expect(shown.wrapper.get('[role=tab]').text()).toBe('待审批0')
+})
+
 it('tells a refused list as such, not as an empty one', async () => {
   mocked.getPendingApprovals.mockRejectedValue(new RequestError('不由您审批', 403))
   emit('tenant-changed', { tenantId: 'T', tenantName: '' })

@@ -102,7 +102,7 @@ export function useApprovalLists() {
       const { total, rows } = lists[one]
       const counted = Number(told.value[one])
       // It is the newer one when something was decided since the list was read.
-      if (counted && outdated.has(one)) return counted
+      if (Number.isFinite(counted) && outdated.has(one)) return counted
       return total.value || counted || (total.value === undefined ? undefined : rows.value.length)
     },
   }
