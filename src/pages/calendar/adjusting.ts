@@ -11,8 +11,7 @@ import { MobileAuth } from '@/utils/mobile-auth'
 import { requirePermission } from '@/utils/permissions'
 import { path } from '@/utils/server/address'
 import { failureText } from '@/utils/server/failure'
-import { asText } from '@/utils/text/as-text'
-import { parseYmd, ymd } from '@/utils/text/format'
+import { parseYmd, readTime, ymd } from '@/utils/text/format'
 import { soon } from '@/utils/within'
 import {
   clockOf,
@@ -100,10 +99,9 @@ export function useAdjusting(shifts: Shifts) {
 
   async function send(own: Adjustment, id: string, times: NonNullable<ReturnType<typeof adjustedTimes>>) {
     if (!(await mayReplace(own, id))) return
+    const isSame = (time: unknown, sent: string) => readTime(time)?.getTime() === readTime(sent)?.getTime()
     const isAdjusted = (now?: ShiftSchedule) =>
-      [now?.start_datetime, now?.end_datetime].every(
-        (time, at) => asText(time).replace(' ', 'T').slice(0, 16) === Object.values(times)[at]!.slice(0, 16),
-      )
+      isSame(now?.start_datetime, times.start_datetime) && isSame(now?.end_datetime, times.end_datetime)
     try {
       await write(
         JSON.stringify([id, times]),
