@@ -1,8 +1,10 @@
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, nextTick } from 'vue'
 import * as store from '@/platform/store'
+import { mountScreen } from '@/platform/test-screen'
 import { ensureTexts } from '@/utils/i18n'
 import { adjustedTimes, roundedTime } from './adjusting'
+import Calendar from './calendar.vue'
 import { monthsInSight, writtenDate } from './days'
 import { countByDay, dateOf, useOrders } from './orders'
 import { clockOf, shiftColour, shiftsByDay, shiftTimes } from './shifts'
@@ -43,6 +45,21 @@ it('shows orders also when they come as a bare list', async () => {
   await orders.load()
   expect(orders.countOn('2024-03-05')).toBe(1)
   scope.stop()
+})
+
+it('marks today anew when it comes back to the front on another day', async () => {
+  vi.stubGlobal('fetch', async () => Response.json([]))
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 5, 22) })
+  const { wrapper, cover, uncover, close } = mountScreen(Calendar, 'calendar')
+  const today = () => wrapper.get('[aria-current=date]').attributes('aria-label')
+  expect(today()).toBe('2026-03-05')
+  cover()
+  vi.setSystemTime(new Date(2026, 2, 6, 7))
+  uncover()
+  await nextTick()
+  expect(today()).toBe('2026-03-06')
+  close()
+  vi.useRealTimers()
 })
 
 it('knows the months whose shifts are in sight', () => {
