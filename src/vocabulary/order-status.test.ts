@@ -20,6 +20,7 @@ describe('status words of a work order', () => {
   it.each([
     [undefined, '', '', 'pending', '', '', '', 'pending', '', ''],
     ['PENDING', ...Array.from<string>({ length: 9 }).fill('pending')],
+    ['已完成', ...Array.from<string>({ length: 9 }).fill('completed')],
     [' In_Progress ', run, run, run, run, run, ' in_progress ', ' in_progress ', run, run],
     ['assigned', 'assigned', 'pending', 'pending', ...Array.from<string>({ length: 6 }).fill('assigned')],
     ['已接单', '已接单', run, run, '已接单', '已接单', '已接单', '已接单', '已接单', 'accepted'],

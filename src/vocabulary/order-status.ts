@@ -108,16 +108,16 @@ export const calendarCount = reading(
 /** What the calendar shows. */
 export const calendarStatus = vocabulary(
   {
-    pending: { key: 'tasks.statusPending', tone: 'warning' },
+    pending: { key: 'tasks.statusPending', tone: 'warning', sent: ['待处理'] },
     'in-progress': {
       key: 'tasks.statusInProgress',
       tone: 'info',
-      sent: ['in_progress', 'inprogress', 'in progress'],
+      sent: ['in_progress', 'inprogress', 'in progress', '进行中'],
     },
     'draft-completed': draftCompleted,
-    completed: { key: 'tasks.statusCompleted', tone: 'success' },
-    rated: { key: 'tasks.statusRated', tone: 'cyan' },
-    cancelled: { key: 'tasks.statusCancelled', tone: 'neutral' },
+    completed: { key: 'tasks.statusCompleted', tone: 'success', sent: ['已完成'] },
+    rated: { key: 'tasks.statusRated', tone: 'cyan', sent: ['已评价'] },
+    cancelled: { key: 'tasks.statusCancelled', tone: 'neutral', sent: ['canceled', '已取消'] },
     assigned: { key: 'tasks.statusPending', tone: 'warning' },
   },
   { form: loose, other: hyphens },
