@@ -1,7 +1,11 @@
 import { mount } from '@vue/test-utils'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { apiRequest } from '@/utils/api'
 import { addItem, bodyOf, formOf, isSaved, withChanges } from './form'
 import PendingItems from './PendingItems.vue'
+import { useSaving } from './saving'
+
+vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
 
 const record = {
   handover_id: 'SH-1',
@@ -66,4 +70,18 @@ it('adds nothing by the key that only confirms a word', async () => {
   expect(form.pending_items).toEqual([])
   await field.trigger('keydown', { key: 'Enter' })
   expect(form.pending_items).toHaveLength(1)
+})
+
+it('finds a new one that arrived without a reply, though the list tells no times and ends before its last day', async () => {
+  const items: object[] = []
+  vi.mocked(apiRequest).mockImplementation(async (path, { method, data } = {}) => {
+    if (method === 'POST') {
+      items.push({ ...(data as object), handover_id: `SH-${items.length + 1}`, status: 'draft' })
+      throw new Error('no answer')
+    }
+    const end = new URL(path, 'http://own').searchParams.get('end_date')!
+    return { items: items.filter((one) => (one as typeof record).handover_date < end) }
+  })
+  await useSaving({ unsure: {} }).create(bodyOf(formOf(record)))
+  expect(items).toHaveLength(1)
 })

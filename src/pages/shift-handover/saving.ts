@@ -4,6 +4,7 @@ import type { Attempt } from '@/types'
 import { apiRequest } from '@/utils/api'
 import { findArrived } from '@/utils/offline/arrival'
 import { path } from '@/utils/server/address'
+import { parseYmd, ymd } from '@/utils/text/format'
 import { isSaved, type HandoverBody } from './form'
 import { address, findHandovers, readHandover } from './handovers'
 
@@ -16,15 +17,16 @@ export interface TriedHandover extends Tried {
 export function useSaving(tried: TriedHandover) {
   const write = useSureWrite<string>(tried)
 
-  /** By its day: what the list is narrowed down to may hide it. */
+  /** By its day: what the list is narrowed down to may hide it. A server may leave out the last day of a period. */
   async function findCreated(attempt: Attempt): Promise<string | undefined> {
     const { created } = tried
     if (!created) return undefined
-    const { handover_date: day } = created
-    const alike = (await findHandovers({ start_date: day, end_date: day })).filter((one) =>
-      isSaved(one, created),
-    )
-    return findArrived(alike, created, ['handover_date'], attempt)?.handover_id
+    const { handover_date: start_date, shift_type } = created
+    const next = parseYmd(start_date)
+    next?.setDate(next.getDate() + 1)
+    const found = await findHandovers({ start_date, end_date: next && ymd(next), shift_type })
+    const alike = found.filter((one) => isSaved(one, created))
+    return findArrived(alike, created, ['handover_date'], attempt, { timeless: true })?.handover_id
   }
 
   const update = (id: string, body: HandoverBody): Promise<string> =>
