@@ -56,6 +56,7 @@ export function useReportActions(page: Page, shown: ShownReport) {
     actions.ask(
       'Recalc',
       async () => {
+        const before = JSON.stringify(report.value.value)
         const fresh = await recalculated(
           'recalculate',
           async () => {
@@ -65,10 +66,10 @@ export function useReportActions(page: Page, shown: ShownReport) {
             if (!reply) throw new RequestError('')
             return readRecord<AggregateReport>(reply)
           },
-          // What agrees with its orders has been counted.
+          // What agrees with its orders has been counted, but maybe long ago.
           async () => {
             const now = await readReport(id)
-            return now?.summary_json && !now.is_stale ? now : undefined
+            return now?.summary_json && !now.is_stale && JSON.stringify(now) !== before ? now : undefined
           },
         )
         report.set(fresh)
