@@ -4,6 +4,7 @@ import * as bus from '@/platform/bus'
 import type { Page } from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { translate as t } from '@/utils/i18n'
+import { hasSocket } from './realtime'
 
 /** The root owns the connection: it is asked, told, and reports. */
 export function useRealtimeSwitch(page: Pick<Page, 'onShow'>) {
@@ -14,7 +15,8 @@ export function useRealtimeSwitch(page: Pick<Page, 'onShow'>) {
     wsConnected: readonly(wsConnected),
     toggleWs(): void {
       const text = wsConnected.value ? 'notification.wsDisconnected' : 'notification.wsConnecting'
-      bus.emit('ws-toggle')
+      // While it is still opening, "connect" would end that, and the poll with it.
+      if (wsConnected.value || !hasSocket()) bus.emit('ws-toggle')
       toast(t(text))
     },
   }

@@ -30,6 +30,7 @@ vi.mock('@/platform/pages', async (original) => ({ ...(await original<object>())
 const realtime = await import('./realtime')
 const { replayStoredNoticeOnShow } = await import('./delivery')
 const { useTopNotice } = await import('./banner')
+const { useRealtimeSwitch } = await import('./realtime-switch')
 
 const heard: string[] = []
 const order = (id: string) => ({ id, business_type: 'work_order_assigned', title: id })
@@ -121,6 +122,18 @@ describe('the socket', () => {
     expect(sockets).toHaveLength(1)
     bus.emit('ws-toggle')
     expect(sockets).toHaveLength(2)
+  })
+
+  test('goes on opening for who taps "connect" once more', () => {
+    const scope = effectScope()
+    const { toggleWs } = scope.run(() => useRealtimeSwitch({ onShow() {} }))!
+    toggleWs()
+    toggleWs()
+    expect(sockets.map(({ isClosed }) => isClosed)).toEqual([false])
+    sockets[0]?.open()
+    toggleWs()
+    expect(sockets[0]?.isClosed).toBe(true)
+    scope.stop()
   })
 })
 

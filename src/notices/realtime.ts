@@ -77,6 +77,9 @@ export function notificationIn(message: unknown): unknown {
   return speaks ? sent : null
 }
 
+/** Whether the socket is open, or opening. */
+export const hasSocket = (): boolean => notificationSocket !== null
+
 export function connectNotificationSocket(): void {
   if (notificationSocket) return
   socketStoppedByUser = false
@@ -223,7 +226,7 @@ export function listenToRealtimeEvents(): Off {
       connectNotificationSocket()
       startNotificationPoll()
     }),
-    bus.on('ws-status-query', () => bus.emit('ws-status-changed', Boolean(notificationSocket))),
+    bus.on('ws-status-query', () => bus.emit('ws-status-changed', hasSocket())),
     // What the new tenant already holds is no news: it is taken note of at once, so that all later ones are.
     bus.on('tenant-switched', () => {
       pollPrimed = false
