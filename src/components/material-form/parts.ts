@@ -53,6 +53,9 @@ export interface PartFilter {
   categories?: ReadonlySet<string> | null
 }
 
+/** Where a part's name, codes and measures stand. */
+const searched = ['name', 'spare_part_id', 'part_number', 'part_no', 'part_code', 'part_spec', 'spec']
+
 export function filterParts(
   parts: readonly SparePartOption[],
   { text = '', categories }: PartFilter,
@@ -60,10 +63,7 @@ export function filterParts(
   return parts.filter(
     (part) =>
       (!categories || categories.has(part.category_id ?? '')) &&
-      anyHolds(
-        [part.name, part.spare_part_id, part.part_number, ...Object.values(part.name_i18n ?? {})],
-        text,
-      ),
+      anyHolds([...searched.map((field) => part[field]), ...Object.values(part.name_i18n ?? {})], text),
   )
 }
 

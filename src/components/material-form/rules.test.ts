@@ -13,7 +13,14 @@ const [bearing, seal] = readParts([
     cost_price: '68',
     quantity: '5',
   },
-  { spare_part_id: 'P-2', name: 'Seal', unit_price: 0, current_cost: 9 },
+  {
+    spare_part_id: 'P-2',
+    name: 'Seal',
+    unit_price: 0,
+    current_cost: 9,
+    part_code: 'NBR-7',
+    part_spec: '40×52 mm',
+  },
   { name: 'without an id' },
 ]) as [ReturnType<typeof readParts>[0], ReturnType<typeof readParts>[0]]
 
@@ -30,11 +37,13 @@ describe('spare parts', () => {
       0,
     )
   })
-  it('are found by name, number and id within a category', () => {
+  it('are found by name, codes and measures within a category', () => {
     const found = (text: string, categories?: Set<string>) =>
       filterParts([bearing, seal], { text, categories }).map((part) => part.name)
     expect(found(' 2RS ')).toEqual(['Bearing'])
     expect(found('p-')).toEqual(['Bearing', 'Seal'])
+    // The server finds parts by these too.
+    expect([found('nbr'), found('40×52')]).toEqual([['Seal'], ['Seal']])
     expect(found('', new Set(['C-1']))).toEqual(['Bearing'])
   })
   it.each([
