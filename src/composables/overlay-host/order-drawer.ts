@@ -4,9 +4,10 @@ import { useBusy } from '@/composables/screen/busy'
 import { orderTarget, useFavorite, type FavoriteOptions } from '@/composables/equipment/favorite'
 import { useLatest, type IsCurrent } from '@/composables/reading/latest'
 import { canViewSop, useSop } from '@/composables/documents/sop'
+import { usePage } from '@/platform/pages'
 import { system } from '@/platform/system'
 import { toast } from '@/platform/toast'
-import type { WorkOrder } from '@/types'
+import type { HierarchyGroup, WorkOrder } from '@/types'
 import { isRefusal, kindOf, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { localizedEquipmentName } from '@/records/localized-record'
@@ -58,6 +59,12 @@ const idOf = (record: OrderRecord) => (isGroup(record) ? record.hierarchy_group_
 /** A card that tells what is behind it is shown by then, and completed when the rest has come. */
 const patience = 2500
 
+/** Nobody knows how its orders stand by now: the inspection finds it out, and starts those that wait. */
+const withoutStatuses = (group: HierarchyGroup): HierarchyGroup => ({
+  ...group,
+  work_orders: childrenOf(group).map((order) => ({ ...order, status: '' })),
+})
+
 export function useOrderDrawer(options: OrderDrawerOptions) {
   const {
     fetches = ['group'],
@@ -82,6 +89,9 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   /** The record is what its card knows: the rest is on its way, or couldn't be loaded. */
   const rest = ref<'' | 'coming' | 'missing' | 'offline'>('')
   let complete: () => unknown = () => {}
+  let renew: () => unknown = () => {}
+  /** The user was elsewhere, and the record hasn't been read since. */
+  let isOld = false
   const latest = useLatest()
   const sop = useSop()
   const starting = useBusy()
@@ -110,13 +120,34 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     const isCurrent = latest.start()
     sop.close()
     materialVisible.value = false
-    record.value = first
+    take(first)
     tapped.value = first
     visible.value = true
     rest.value = ''
     loading.value = Boolean(load)
     complete = () => load && fill(first, load, isCurrent)
+    renew = () => load && follow(first, load, isCurrent)
     await complete()
+  }
+
+  /** Unasked: a failure changes nothing. */
+  async function follow(
+    first: OrderRecord,
+    load: () => Promise<OrderRecord | null>,
+    isCurrent: IsCurrent,
+  ): Promise<void> {
+    const shown = record.value
+    const fresh = await load().catch((error: unknown) => {
+      writeLog('warn', 'composables/overlay-host', '[Overlay] not read again:', error)
+    })
+    // `first` comes back for a group that the server no longer lists.
+    if (!fresh || fresh === first || !isCurrent() || record.value !== shown) return
+    take(fresh)
+  }
+
+  function take(fresh: OrderRecord): void {
+    record.value = fresh
+    isOld = false
   }
 
   async function fill(
@@ -147,7 +178,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
       toast(translate(texts.loadFailed))
       return
     }
-    if (loaded) record.value = loaded
+    if (loaded) take(loaded)
     loading.value = false
     rest.value = missing
   }
@@ -158,6 +189,12 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     void complete()
   }
   onScopeDispose(system.onNetwork((online) => online && completeAgain()))
+  // An order of the group may have been finished on the screen above.
+  usePage().onShow(() => {
+    isOld = true
+    if (rest.value) completeAgain()
+    else if (visible.value && !loading.value) renew()
+  })
 
   /** Shows an order or a group; its id and a title are enough where it is fetched. */
   async function show(row: OrderRecord): Promise<void> {
@@ -211,8 +248,9 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
       const shown = record.value
       if (!shown || !start || !startable.value) return
       await starting.run(async () => {
+        const known = isOld && isGroup(shown) ? withoutStatuses(shown) : shown
         // The user may have closed the drawer, or opened another record, while it started.
-        if (await start(shown, shown === tapped.value)) changed(shown)
+        if (await start(known, shown === tapped.value)) changed(shown)
       })
     },
     async viewSop(): Promise<void> {

@@ -204,6 +204,31 @@ describe('starting', () => {
     expect([push.mock.calls.length, drawer.visible.value]).toEqual([1, false])
   })
 
+  it('shows what was done on the screen above, and puts nothing back in progress that may be finished', async () => {
+    const { drawer, showOrder } = hostOf({ start: startWork('home') })
+    const opened = async () => {
+      vi.mocked(api.getHierarchyGroups).mockResolvedValueOnce({ groups: [pair] })
+      await showOrder(pair)
+      const late = hold(api.getHierarchyGroups)
+      screen.cover()
+      screen.uncover()
+      return late
+    }
+    const late = await opened()
+    await drawer.start()
+    expect(push.mock.calls).toEqual([['inspection', inspection]])
+    expect(api.updateWorkOrderStatus).not.toHaveBeenCalled()
+    late.resolve({ groups: [pair] })
+
+    const orders = [order('W-1', { status: 'completed' }), order('W-2', waiting)]
+    const read = await opened()
+    read.resolve({ groups: [group('G-1', ...orders)] })
+    await flushPromises()
+    expect(drawer.record.value?.work_orders).toEqual(orders)
+    await drawer.start()
+    expect(vi.mocked(api.updateWorkOrderStatus).mock.calls.map(([id]) => id)).toEqual(['W-2'])
+  })
+
   it('goes on when the start had arrived without an answer', async () => {
     const { drawer, showOrder } = hostOf({ start: startWork('home') })
     vi.mocked(api.setWorkOrderInProgress).mockRejectedValue(new Error('no answer'))
