@@ -17,6 +17,9 @@ import { currentOwner } from '@/utils/session/owner'
 
 export type UserWorkStats = Omit<Stored['user_work_stats'], 'user_id' | 'tenant_id'>
 
+const log = (text: string, error: unknown) =>
+  writeLog('warn', 'pages/profile/profile', `[Profile] ${text}`, error)
+
 const none: UserWorkStats = { total: 0, pending: 0, completed: 0 }
 const counted = 60
 
@@ -49,13 +52,14 @@ async function askServer(): Promise<UserWorkStats> {
 
 /** What this device still knows of the user, undefined when it knows nothing. */
 async function recall(): Promise<UserWorkStats | undefined> {
-  const orders = await OfflineStorage.getCachedWorkOrders()
-  if (orders.length) return buildUserStats(orders.slice(0, counted))
   const kept = store.get('user_work_stats')
   const { userId, tenantId } = currentOwner()
   // On a shared phone they may be somebody else's, or those of another company.
   const isOther = (kept?.user_id ?? userId) !== userId || (kept?.tenant_id ?? tenantId) !== tenantId
-  return isOther ? undefined : kept
+  if (kept && !isOther) return kept
+  // Only those that were inspected with this device.
+  const orders = await OfflineStorage.getCachedWorkOrders()
+  return orders.length ? buildUserStats(orders.slice(0, counted)) : undefined
 }
 
 export function useWorkStats() {
@@ -73,8 +77,9 @@ export function useWorkStats() {
       const { userId, tenantId } = currentOwner()
       store.set('user_work_stats', { ...fresh, user_id: userId || undefined, tenant_id: tenantId })
     } catch (error) {
-      writeLog('warn', 'pages/profile/profile', '[Profile] 加载用户统计失败，尝试使用缓存:', error)
-      const known = await recall()
+      log('加载用户统计失败，尝试使用缓存:', error)
+      if (userStats.value) return
+      const known = await recall().catch((failed: unknown) => log('读取用户统计缓存失败:', failed))
       if (known && isCurrent()) userStats.value = known
     }
   }
