@@ -125,6 +125,24 @@ test('the orders of a group that wait for an answer stay when the accepted ones 
   expect(incoming.counts.value).toEqual([2, 0, 0])
 })
 
+test('a dispatch takes no other answer while the first is on its way and its question is put aside', async () => {
+  vi.mocked(getPendingCrossTenantDispatches).mockResolvedValue([])
+  let arrive!: (reply: null) => void
+  vi.mocked(apiRequest).mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
+  const incoming = effectScope().run(useIncoming)!
+  const one = { dispatch_id: 'D-1', dispatch_status: 'pending' }
+  const accepted = incoming.answer(one, 'accept')
+  const question = openQuestion.value!
+  void question.answer(true)
+  question.mayLeave.value = true
+  await question.answer(false)
+  await incoming.answer(one, 'reject')
+  expect([openQuestion.value, incoming.isBusy(one)]).toEqual([null, true])
+  arrive(null)
+  await accepted
+  expect(incoming.isBusy(one)).toBe(false)
+})
+
 test('the reason of a refusal is there again when its question was closed, for its own dispatch', async () => {
   const incoming = effectScope().run(useIncoming)!
   const ask = (dispatch_id: string) => {

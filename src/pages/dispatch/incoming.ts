@@ -2,6 +2,7 @@
 import { computed, reactive, ref, type Ref } from 'vue'
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useLoad } from '@/composables/reading/load'
+import { useBusyRows } from '@/composables/screen/busy'
 import { useBus } from '@/composables/screen/timers'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { failureWords } from '@/composables/writing/failure-words'
@@ -110,6 +111,8 @@ export function useIncoming() {
     if (!reasons.has(name)) reasons.set(name, ref(''))
     return reasons.get(name)!
   }
+  /** Until the end of what was sent, also when its question was put aside: the opposite answer could overtake it. */
+  const answering = useBusyRows()
   const write = useSureWrite<unknown>()
   const read = async () => readList<Dispatch>(await getPendingCrossTenantDispatches(), ['items'])
   const list = useLoad(read, {
@@ -169,27 +172,30 @@ export function useIncoming() {
         : [],
     ),
     shown: computed(() => all.value.filter((one) => countIn(one, tab.value) > 0)),
+    isBusy: (one: Dispatch) => answering.isBusy(dispatchKey(one)),
     async answer(one: Dispatch, answer: Answer): Promise<void> {
       const text = texts[answer]
       const message =
         'one' in text ? t(one.is_hierarchy ? text.all : text.one, { count: orderCount(one) }) : ''
-      await confirm({
-        title: t(text.title),
-        message,
-        ok: t(text.ok),
-        danger: answer !== 'accept',
-        maskCloses: false,
-        input:
-          'reason' in text
-            ? {
-                placeholder: t(text.reason),
-                required: true,
-                text: reasonFor(`${answer} ${dispatchKey(one)}`),
-              }
-            : undefined,
-        busyText: translate('common.submitting'),
-        run: (reason) => act(one, answer, reason),
-      })
+      const ask = () =>
+        confirm({
+          title: t(text.title),
+          message,
+          ok: t(text.ok),
+          danger: answer !== 'accept',
+          maskCloses: false,
+          input:
+            'reason' in text
+              ? {
+                  placeholder: t(text.reason),
+                  required: true,
+                  text: reasonFor(`${answer} ${dispatchKey(one)}`),
+                }
+              : undefined,
+          busyText: translate('common.submitting'),
+          run: (reason) => act(one, answer, reason),
+        })
+      await answering.run(dispatchKey(one), ask)
     },
   }
 }
