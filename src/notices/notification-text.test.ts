@@ -70,6 +70,18 @@ describe('parameters read from the text', () => {
   })
 })
 
+test.each([
+  ['approval_rejected', '王敏 拒绝了您的审批申请。价格太高'],
+  ['approval_returned', '王敏 已将审批退回给申请人，请修改后重新提交。原因: 价格太高'],
+  ['approval_returned', '王敏 将审批退回到您的审批步骤，请重新审批。原因: 价格太高'],
+  ['dispatch_created', '工单 WO-7 已派发至贵方，请及时处理。派单备注：带安全带', 'WO-7'],
+  ['dispatch_created', '上级租户派发了组合工单「季度保养」（共3个子工单），请及时处理。', 'BD-7'],
+  ['dispatch_created', '请派人处理', 'BD-7'],
+  ['work_order_batch_assigned', '季度保养已分配给您'],
+])('who, why and how many stay in a text of %s: %s', (business_type, body, business_id = '') => {
+  expect(notificationTexts(withNotificationKeys({ business_type, business_id, body })).body).toBe(body)
+})
+
 test('a title is shown in the language of the user, else as the server wrote it', async () => {
   const sent = {
     business_type: 'approval_submit',

@@ -41,10 +41,13 @@ const groupCount = (value: unknown) =>
 
 const operatorPhrase = new RegExp(
   '^(.*?)(?:' +
-    '\\s+(?:提交了审批申请|已审批通过|拒绝了您的审批申请|退回了您的审批申请|重新提交了审批申请|撤回了审批申请)' +
+    '\\s+(?:提交了审批申请|已审批通过|拒绝了您的审批申请|退回了您的审批申请|重新提交了审批申请|撤回了审批申请' +
+    '|已将审批退回给申请人|将审批退回到您的审批步骤)' +
     '| (?:submitted an approval request|has approved|rejected your approval request|returned your approval request' +
-    '|resubmitted the approval request|が承認申請を提出しました|が承認しました|が承認申請を却下しました' +
-    '|が承認申請を差し戻しました|が承認申請を再提出しました))',
+    '|resubmitted the approval request|withdrew the approval request|returned this approval to the submitter' +
+    '|returned the approval to your step|が承認申請を提出しました|が承認しました|が承認申請を却下しました' +
+    '|が承認申請を差し戻しました|が承認申請を再提出しました|が承認申請を取り下げました' +
+    '|がこの承認を申請者へ差し戻しました|が承認をあなたの承認ステップに差し戻しました))',
 )
 const operatorName = (body: unknown): string =>
   operatorPhrase.exec(text(body).split('\n')[0] ?? '')?.[1]?.trim() ?? ''
@@ -54,8 +57,14 @@ const commentsOf = (body: unknown): string =>
   /(?:approved your approval request|承認しました)[。.!?\s]*(.*)$/i.exec(text(body))?.[1]?.trim() ||
   ''
 
-const reasonOf = (body: unknown): string =>
-  /(?:原因|reason|理由)[^\S\n]*[:：][^\S\n]*(.*)/i.exec(text(body))?.[1]?.trim() ?? ''
+/** A refusal is followed by its reason, with a word between them or without. */
+const refusalReason =
+  /(?:拒绝了您的审批申请|rejected your approval request|が承認申請を却下しました)[。.!?\s]+([^]*)$/i
+const reasonOf = (body: unknown): string => {
+  const said = text(body)
+  const found = /(?:原因|reason|理由)[^\S\n]*[:：][^\S\n]*(.*)/i.exec(said) ?? refusalReason.exec(said)
+  return found?.[1]?.trim() ?? ''
+}
 
 const bracketed = (body: unknown): string => /[(（]([^)）]*)[)）]/.exec(text(body))?.[1]?.trim() ?? ''
 
@@ -74,6 +83,10 @@ const approvalNo = (n: Fields): string =>
 
 const businessId = (n: Fields): string => firstText(n, ['business_id', 'businessId'])
 
+const noteLabel = '(?:派单备注|备注|dispatch note|note|派遣メモ|備考)\\s*[:：]\\s*'
+const labelledNote = new RegExp(`${noteLabel}.*`, 'i')
+const leadingLabel = new RegExp(`^${noteLabel}`, 'i')
+
 /** A dispatch note as shown: the label in the current language and the note without the server's own label. */
 export function formatDispatchNote(value: unknown): string {
   if (typeof value !== 'string') return ''
@@ -81,7 +94,7 @@ export function formatDispatchNote(value: unknown): string {
     .trim()
     .replace(/^\[\s*/, '')
     .replace(/\s*\]$/, '')
-    .replace(/^(?:派单备注|备注|dispatch note|note|派遣メモ|備考)\s*[:：]\s*/i, '')
+    .replace(leadingLabel, '')
     .trim()
   return note && labelled(translate('dispatchMgmt.dispatchNote'), note)
 }
@@ -95,7 +108,7 @@ function dispatchNote(n: Fields): string {
       if (note) return note
     }
   }
-  return ''
+  return formatDispatchNote(labelledNote.exec(text(n.body))?.[0])
 }
 
 // ── Keys ──────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -223,6 +236,7 @@ export function deriveNotificationKeys(n: Fields): Required<NotificationTextKeys
     bodyKey === 'notification.dispatch.batchCreated.body'
   ) {
     fill(body, 'note', dispatchNote(n))
+    fill(body, 'count', title.count ?? childCount(n.body))
   }
   if (bodyKey === 'notification.workOrder.batchAssigned.body') {
     fill(body, 'codes', bracketed(n.body))
@@ -255,6 +269,8 @@ export function resolveNotificationText(key: unknown, params: unknown, fallback:
   if (typeof key !== 'string' || !key) return other
   const found = translate(key, normalizeNotificationParams(key, params))
   if (found === key || found === key.split('.').at(-1)) return other
+  // A sentence that counts says nothing without its number.
+  if (other && /\{(?:\w+_)?count\}/.test(found)) return other
   const clean = found
     .replace(/["“”']?\{[A-Za-z_]+\}["“”']?/g, '')
     .replace(/\(\s*\)|（\s*）/g, '')
