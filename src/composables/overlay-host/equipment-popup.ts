@@ -143,8 +143,9 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
     await record.renew(known)
     if (id.value !== known.equipment_id || record.value.value) return
     // It was deleted since the list was read.
-    close()
     toast(translate('equipment.notFound', { name: localizedEquipmentName(known) || known.equipment_id }))
+    if (above.value.length) await showParent()
+    else close()
   }
 
   async function show(known: Equipment): Promise<void> {

@@ -325,6 +325,15 @@ describe('the equipment popup', () => {
     expect([popup!.visible.value, shownToast.value?.text]).toEqual([false, '未找到设备“EQ-1”'])
   })
 
+  it('leads back from a component that was deleted', async () => {
+    const { popup, showEquipment } = hostOf({ popup: {} })
+    await showEquipment(equipment('EQ-1'))
+    vi.mocked(api.getEquipment).mockRejectedValueOnce(new RequestError('gone', 404))
+    await popup!.showChild(equipment('EQ-2'))
+    expect([popup!.equipment.value?.name, popup!.hasParent.value]).toEqual(['EQ-1', false])
+    expect(shownToast.value?.text).toBe('未找到设备“EQ-2”')
+  })
+
   it('asks for a tab until it has rows, and drops those of another equipment', async () => {
     const { popup, showEquipment } = hostOf({ popup: {} })
     const { repair, maintenance } = popup!.history
