@@ -1,6 +1,6 @@
 /** The drawers of sensor alerts and certificates. */
 import { computed, ref } from 'vue'
-import { useLoad } from '@/composables/reading/load'
+import { useLoad, type Load } from '@/composables/reading/load'
 import { toast } from '@/platform/toast'
 import type { Notification, TopNotice } from '@/types'
 import { path } from '@/utils/server/address'
@@ -31,13 +31,14 @@ export function useAlertDrawers() {
   const owner = ref('')
   const certificateId = ref('')
 
-  const told = (forbidden: string, otherwise: string, leave: () => void) => (error: unknown) => {
+  /** What was read before stays open. */
+  const told = (forbidden: string, otherwise: string, isKnown: () => boolean) => (error: unknown) => {
     writeLog('warn', 'pages/notifications', '[Notif]', error)
-    leave()
+    if (!isKnown()) close()
     const text = failureText(error, { status: { 403: translate(forbidden) }, fallback: translate(otherwise) })
     toast(text!)
   }
-  const sensor = useLoad(
+  const sensor: Load<AlertFields> = useLoad(
     async () => {
       const alert = await apiRequest<AlertFields | null>(path`/api/v1/sensor-alerts/${sensorId.value}`)
       if (!alert) throw new Error('empty reply')
@@ -45,21 +46,17 @@ export function useAlertDrawers() {
     },
     {
       about: () => sensorId.value,
-      failed: told(
-        'sensorAlert.detail.noPermission',
-        'sensorAlert.detail.loadFailed',
-        () => (sensorId.value = ''),
+      failed: told('sensorAlert.detail.noPermission', 'sensorAlert.detail.loadFailed', () =>
+        Boolean(sensor.value.value),
       ),
     },
   )
-  const certificates = useLoad(
+  const certificates: Load<AlertFields[]> = useLoad(
     async () => readList<AlertFields>(await apiRequest(path`/api/v1/users/${owner.value}/certifications`)),
     {
       about: () => owner.value,
-      failed: told(
-        'certification.messages.noPermission',
-        'certification.messages.loadFailed',
-        () => (owner.value = ''),
+      failed: told('certification.messages.noPermission', 'certification.messages.loadFailed', () =>
+        Boolean(certificates.value.value?.length),
       ),
     },
   )
