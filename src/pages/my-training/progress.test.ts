@@ -55,3 +55,32 @@ it('tells the server each second once, whatever gets lost on the way', async () 
   expect(server.scroll_pct).toBe(40)
   expect(progress.of(lesson)).toMatchObject({ dwell: server.dwell_seconds, read: 40 })
 })
+
+it('forgets what was studied of a course that has begun anew', async () => {
+  const entry = (lesson_id: string) => ({ lesson_id, dwell_seconds: 60, scroll_pct: 90, completed: true })
+  const progress = studyProgress()
+  const read = async (course: string, entries: object[]) => {
+    vi.mocked(apiRequest).mockResolvedValue(entries)
+    await progress.readCourse(course)
+  }
+  const chosen = { lesson_id: 'L-3', course_id: 'C-2' }
+  progress.add(chosen, { scroll: 90 })
+  await read('C-2', [entry('L-2'), entry('L-3')])
+  await read('C-3', [entry('L-4')])
+  progress.choose(chosen)
+  // The lesson that opens first may be answered before its course.
+  let answer = (_: unknown) => {}
+  const late = new Promise((resolve) => (answer = resolve))
+  const fresh = { lesson_id: 'L-3', dwell_seconds: 0, completed: false }
+  vi.mocked(apiRequest).mockImplementation((_, { method } = {}) => (method ? Promise.resolve(fresh) : late))
+  const reading = progress.readCourse('C-2')
+  await progress.send(chosen)
+  answer([{ ...entry('L-2'), dwell_seconds: 5, completed: false }])
+  await reading
+  const of = (lesson_id: string) => Object.values(progress.of({ lesson_id, course_id: '' }))
+  expect(['L-2', 'L-3', 'L-4'].map(of)).toEqual([
+    [5, 90, 0, false],
+    [0, 0, 0, false],
+    [60, 90, 0, true],
+  ])
+})

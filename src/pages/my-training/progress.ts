@@ -41,8 +41,11 @@ function createProgress() {
   const place = { id: draftId, owner }
   const known = reactive(new Map<string, LessonProgress>())
   const counted = reactive(new Map<string, Counted>())
+  /** The course of each lesson. */
+  const courses = new Map<string, string>()
 
   function countOf(id: string, course_id: string): Counted {
+    courses.set(id, course_id)
     if (!counted.has(id)) counted.set(id, { course_id, ms: 0, scroll: 0, video: 0 })
     return counted.get(id)!
   }
@@ -97,11 +100,12 @@ function createProgress() {
   async function readCourse(courseId: string): Promise<void> {
     const before = new Map(known)
     const reply = await apiRequest(path`/api/v1/training/my/courses/${courseId}/progress`)
+    // A course may have begun anew: the server then lists less, or nothing. What a log has brought meanwhile is newer.
+    for (const [id, entry] of before) {
+      if (courses.get(id) === courseId && known.get(id) === entry) known.delete(id)
+    }
     for (const entry of readList<Partial<LessonProgress>>(reply)) {
-      const id = entry.lesson_id ?? ''
-      // A course may have begun anew. What a log has brought meanwhile is newer than this.
-      if (known.get(id) === before.get(id)) known.delete(id)
-      apply(entry)
+      if (apply(entry)) courses.set(entry.lesson_id!, courseId)
     }
   }
 
@@ -124,6 +128,8 @@ function createProgress() {
       const entry = readRecord<Partial<LessonProgress> | null>(reply)
       if (!entry?.lesson_id) return undefined
       arrived(count)
+      // It holds whole, unless it was overtaken: less than before means that the course has begun anew.
+      if (known.get(id) === before) known.delete(id)
       const next = apply(entry)
       return !before && count.ms >= 1000 ? await post(id, count) : next
     } catch (error) {
@@ -185,6 +191,13 @@ function createProgress() {
         watched: Math.max(server?.video_pct ?? 0, count?.video ?? 0),
         completed: server?.completed ?? false,
       }
+    },
+    /** What the server has of it counts there: a course that begins anew has to be read anew. */
+    choose({ lesson_id, course_id }: TrainingLesson) {
+      const count = countOf(lesson_id, course_id)
+      const { scroll_pct = 0, video_pct = 0 } = known.get(lesson_id) ?? {}
+      if (count.scroll <= scroll_pct) count.scroll = 0
+      if (count.video <= video_pct) count.video = 0
     },
     add({ lesson_id, course_id }: TrainingLesson, studied: { ms?: number; scroll?: number; video?: number }) {
       const count = countOf(lesson_id, course_id)

@@ -128,7 +128,7 @@ export function useStudy(counted: () => unknown) {
     currentId.value = lesson.lesson_id
     startTimer()
     if (articleId()) void article.load()
-    progress.value.add(lesson, {})
+    progress.value.choose(lesson)
     void progress.value.send(lesson)
   }
   watch(lessons.value, (list) => {
