@@ -3,12 +3,18 @@ import { defineComponent, h } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { usePage } from '@/platform/pages'
 import { mountScreen } from '@/platform/test-screen'
-import { apiRequest } from '@/utils/api'
+import { toast } from '@/platform/toast'
+import { apiRequest, getAggregateReport } from '@/utils/api'
 import { useCreation } from './creation'
 
-vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
+vi.mock('@/platform/toast')
+vi.mock('@/utils/api', async (original) => ({
+  ...(await original<object>()),
+  apiRequest: vi.fn(),
+  getAggregateReport: vi.fn(),
+}))
 
-test('a search for another period ticks all that is new, and its failure leaves nothing of the old one', async () => {
+async function open() {
   let creation!: ReturnType<typeof useCreation>
   const view = defineComponent(() => {
     creation = useCreation(usePage('aggregate-report-create'))
@@ -16,8 +22,13 @@ test('a search for another period ticks all that is new, and its failure leaves 
   })
   mountScreen(view, 'aggregate-report-create')
   await flushPromises()
-  const find = (...ids: string[]) =>
-    vi.mocked(apiRequest).mockResolvedValueOnce({ items: ids.map((work_order_id) => ({ work_order_id })) })
+  return creation
+}
+const find = (...ids: string[]) =>
+  vi.mocked(apiRequest).mockResolvedValueOnce({ items: ids.map((work_order_id) => ({ work_order_id })) })
+
+test('a search for another period ticks all that is new, and its failure leaves nothing of the old one', async () => {
+  const creation = await open()
   const chosen = () => creation.chosen.value.map((bill) => bill.work_order_id).join()
 
   find('A', 'B')
@@ -38,4 +49,19 @@ test('a search for another period ticks all that is new, and its failure leaves 
   find('B', 'C', 'D')
   await creation.search()
   expect(chosen()).toBe('C,D')
+})
+
+test('a report for no customer is known again when its answer got lost', async () => {
+  const creation = await open()
+  find('A')
+  await creation.search()
+  creation.form.title = 'May'
+  const { from: period_start, to: period_end } = creation.period.value
+  const made = { report_id: 'AR-1', title: 'May', customer_id: '', period_start, period_end }
+  vi.mocked(apiRequest)
+    .mockRejectedValueOnce(new Error('no answer'))
+    .mockResolvedValueOnce({ items: [made] })
+  vi.mocked(getAggregateReport).mockResolvedValue({ items: [{ source_work_order_id: 'A' }] })
+  await creation.submit()
+  expect(toast).toHaveBeenLastCalledWith(expect.anything(), { icon: 'success' })
 })

@@ -46,7 +46,7 @@ async function findCreated(body: Body): Promise<true | undefined> {
   const alike = readPapers<Row>(reply, 1).rows.filter(
     (row) =>
       String(row.title).trim() === body.title.trim() &&
-      same.every((field) => (row[field] ?? null) === body[field]),
+      same.every((field) => (row[field] || null) === body[field]),
   )
   const found = await Promise.all(alike.map((row) => orNull(getAggregateReport(String(row.report_id)))))
   const has = (report: unknown) => {
