@@ -50,10 +50,10 @@ export function useOverlayHost({
     await sent?.()
   })
 
-  /** A row of an equipment's history knows its group only by name. */
+  /** A row of an equipment's history knows little of its order, not even its approval, and its group only by name. */
   function openOrder(row: WorkOrder): unknown {
-    if (!row.hierarchy_group_id) return drawer.show(row)
-    return drawer.show({ work_orders: [row], ...row, hierarchy_group_id: row.hierarchy_group_id })
+    if (!row.hierarchy_group_id) return drawer.show(row, true)
+    return drawer.show({ work_orders: [row], ...row, hierarchy_group_id: row.hierarchy_group_id }, true)
   }
   function reportFault(equipment?: Equipment): void {
     drawer.close()

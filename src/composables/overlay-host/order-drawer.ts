@@ -197,8 +197,11 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   })
 
   /** Shows an order or a group; its id and a title are enough where it is fetched. */
-  async function show(row: OrderRecord): Promise<void> {
-    if (!fetches.includes(isGroup(row) ? 'group' : 'order')) {
+  async function show(
+    row: OrderRecord,
+    isFetched = fetches.includes(isGroup(row) ? 'group' : 'order'),
+  ): Promise<void> {
+    if (!isFetched) {
       await open(row)
     } else if (!isGroup(row)) {
       if (row.work_order_id) await open(row, () => findOrder(row.work_order_id))

@@ -354,6 +354,15 @@ describe('the equipment popup', () => {
     expect([repair.rows.value.length, repair.hasMore.value]).toEqual([20, false])
   })
 
+  it('lets no order of its history be started before its approval is known', async () => {
+    const { popup, drawer, showEquipment } = hostOf({ popup: {}, start: startWork('home') })
+    vi.mocked(api.getWorkOrder).mockResolvedValue(order('W-1', { approval_status: 'pending' }))
+    await showEquipment(equipment('EQ-1'))
+    popup!.openRow({ work_order_id: 'W-1', status: 'pending' })
+    await flushPromises()
+    expect([drawer.visible.value, drawer.loading.value, drawer.startable.value]).toEqual([true, false, false])
+  })
+
   it.each([
     [false, false],
     [true, true],
