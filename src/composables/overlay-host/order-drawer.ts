@@ -126,7 +126,8 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     rest.value = ''
     loading.value = Boolean(load)
     complete = () => load && fill(first, load, isCurrent)
-    renew = () => load && follow(first, load, isCurrent)
+    const reread = async () => (isGroup(first) ? findGroup(first.hierarchy_group_id) : findOrder(idOf(first)))
+    renew = () => follow(first, load ?? reread, isCurrent)
     await complete()
   }
 

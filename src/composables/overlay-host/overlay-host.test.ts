@@ -229,6 +229,16 @@ describe('starting', () => {
     expect(vi.mocked(api.updateWorkOrderStatus).mock.calls.map(([id]) => id)).toEqual(['W-2'])
   })
 
+  it('lets an order be started that was approved on the screen above', async () => {
+    const { drawer, showOrder } = hostOf({ start: startWork('home') })
+    await showOrder(order('W-1', { approval_status: 'pending' }))
+    vi.mocked(api.getWorkOrder).mockResolvedValue(order('W-1', { approval_status: 'approved' }))
+    screen.cover()
+    screen.uncover()
+    await flushPromises()
+    expect(drawer.startable.value).toBe(true)
+  })
+
   it('goes on when the start had arrived without an answer', async () => {
     const { drawer, showOrder } = hostOf({ start: startWork('home') })
     vi.mocked(api.setWorkOrderInProgress).mockRejectedValue(new Error('no answer'))
