@@ -76,7 +76,7 @@ test.each([
   ['approval_returned', '王敏 将审批退回到您的审批步骤，请重新审批。原因: 价格太高'],
   ['dispatch_created', '工单 WO-7 已派发至贵方，请及时处理。派单备注：带安全带', 'WO-7'],
   ['dispatch_created', '上级租户派发了组合工单「季度保养」（共3个子工单），请及时处理。', 'BD-7'],
-  ['dispatch_created', '请派人处理', 'BD-7'],
+  ['dispatch_created', '上级租户派发了组合工单「季度保养」，请及时处理。', 'BD-7'],
   ['work_order_batch_assigned', '季度保养已分配给您'],
 ])('who, why and how many stay in a text of %s: %s', (business_type, body, business_id = '') => {
   expect(notificationTexts(withNotificationKeys({ business_type, business_id, body })).body).toBe(body)

@@ -43,10 +43,11 @@ const operatorPhrase = new RegExp(
   '^(.*?)(?:' +
     '\\s+(?:提交了审批申请|已审批通过|拒绝了您的审批申请|退回了您的审批申请|重新提交了审批申请|撤回了审批申请' +
     '|已将审批退回给申请人|将审批退回到您的审批步骤)' +
-    '| (?:submitted an approval request|has approved|rejected your approval request|returned your approval request' +
-    '|resubmitted the approval request|withdrew the approval request|returned this approval to the submitter' +
-    '|returned the approval to your step|が承認申請を提出しました|が承認しました|が承認申請を却下しました' +
-    '|が承認申請を差し戻しました|が承認申請を再提出しました|が承認申請を取り下げました' +
+    '| (?:submitted an approval request|has approved|approved your approval request|rejected your approval request' +
+    '|returned your approval request|resubmitted the approval request|withdrew the approval request' +
+    '|returned this approval to the submitter|returned the approval to your step' +
+    '|が承認申請を提出しました|が承認しました|が承認申請を却下しました|が承認申請を差し戻しました' +
+    '|が承認申請を再提出しました|が承認申請を取り下げました' +
     '|がこの承認を申請者へ差し戻しました|が承認をあなたの承認ステップに差し戻しました))',
 )
 const operatorName = (body: unknown): string =>
@@ -267,10 +268,11 @@ export function withNotificationKeys<T>(notification: T): T & NotificationTextKe
 export function resolveNotificationText(key: unknown, params: unknown, fallback: unknown = ''): string {
   const other = text(fallback)
   if (typeof key !== 'string' || !key) return other
-  const found = translate(key, normalizeNotificationParams(key, params))
-  if (found === key || found === key.split('.').at(-1)) return other
-  // A sentence that counts says nothing without its number.
-  if (other && /\{(?:\w+_)?count\}/.test(found)) return other
+  const told = translate(key, normalizeNotificationParams(key, params))
+  if (told === key || told === key.split('.').at(-1)) return other
+  // "(3 sub-work orders)" says nothing without its number, and neither does a sentence.
+  const found = told.replace(/\s*[(（][^()（）]*\{\w*count\}[^()（）]*[)）]/g, '')
+  if (other && /\{\w*count\}/.test(found)) return other
   const clean = found
     .replace(/["“”']?\{[A-Za-z_]+\}["“”']?/g, '')
     .replace(/\(\s*\)|（\s*）/g, '')
