@@ -148,6 +148,14 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
     else close()
   }
 
+  // An order of its history may have been closed on the screen above.
+  pages.usePage().onShow(() => {
+    if (!equipment.value) return
+    void complete(equipment.value)
+    void summary.renew()
+    for (const tab of Object.values(history)) if (tab.rows.value.length) void tab.renew()
+  })
+
   async function show(known: Equipment): Promise<void> {
     above.value = []
     await present(known)

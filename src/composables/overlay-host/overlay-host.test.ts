@@ -364,6 +364,25 @@ describe('the equipment popup', () => {
     expect([repair.rows.value.length, repair.hasMore.value]).toEqual([20, false])
   })
 
+  it('tells what was done on the screen above, and keeps its rows when nobody can say', async () => {
+    const { popup, showEquipment } = hostOf({ popup: { rowKeepsPopup: true } })
+    const read = vi.mocked(api.getEquipmentMaintenanceHistory)
+    const comeBack = async () => {
+      screen.cover()
+      screen.uncover()
+      await flushPromises()
+    }
+    read.mockResolvedValueOnce([{ status: 'pending' }])
+    await showEquipment(equipment('EQ-1'))
+    read.mockResolvedValueOnce([{ status: 'completed' }])
+    await comeBack()
+    expect(popup!.history.maintenance.rows.value).toEqual([{ status: 'completed' }])
+    expect(api.getEquipmentRepairHistory).not.toHaveBeenCalled()
+    read.mockRejectedValueOnce(failure('network'))
+    await comeBack()
+    expect(popup!.history.maintenance.rows.value).toHaveLength(1)
+  })
+
   it('lets no order of its history be started before its approval is known', async () => {
     const { popup, drawer, showEquipment } = hostOf({ popup: {}, start: startWork('home') })
     vi.mocked(api.getWorkOrder).mockResolvedValue(order('W-1', { approval_status: 'pending' }))
