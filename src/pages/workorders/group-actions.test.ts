@@ -11,6 +11,7 @@ import * as api from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
+import { useGroupActions } from './group-actions'
 import { preselected, useGroupClose, useGroupStart, type GroupClose } from './group-close'
 import { useGroupCosts } from './group-costs'
 import { useGroupRating, withDefault } from './group-rating'
@@ -30,6 +31,7 @@ vi.mock('@/utils/api', async (original) => ({
   getWorkOrderCostItems: vi.fn(),
   addWorkOrderCostItem: vi.fn(),
 }))
+vi.mock('@/platform/pages', async (original) => ({ ...(await original<object>()), push: vi.fn() }))
 const mocked = vi.mocked(api)
 const silence = new RequestError('no answer')
 const refusal = (status: number, text: string) => new RequestError(text, status)
@@ -138,6 +140,16 @@ it('starts the others after a refusal, and no further one once the network is go
   mocked.getWorkOrder.mockResolvedValueOnce({ work_order_id: 'WO-1', status: 'in-progress' })
   expect(await begin()).toBe('成功开始 3 个工单')
   expect(mocked.updateWorkOrderStatus).toHaveBeenCalledTimes(3)
+})
+
+it('puts no order back in progress that may have been finished in the inspection above', async () => {
+  const { inspect } = scope.run(() => useGroupActions({ changed: vi.fn(), replace: vi.fn() }))!
+  const shown = groupOf('pending')
+  await inspect(shown)
+  await inspect(shown)
+  expect(mocked.updateWorkOrderStatus).toHaveBeenCalledTimes(3)
+  await inspect(groupOf('pending'))
+  expect(mocked.updateWorkOrderStatus).toHaveBeenCalledTimes(6)
 })
 
 it('goes on with the photos of a close whose answer got lost, and tells those that are missing', async () => {
