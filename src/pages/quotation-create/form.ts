@@ -83,11 +83,17 @@ export type QuotationPayload = ReturnType<typeof quotationBody>
 
 const texts = ['customer_id', 'title', 'period_start', 'period_end', 'quotation_date'] as const
 
+const reportIds = (quotation: Quotation | QuotationPayload): string[] =>
+  'aggregate_report_ids' in quotation
+    ? quotation.aggregate_report_ids
+    : (quotation.aggregate_reports ?? []).map(reportId).filter(Boolean)
+
 /** What a save replaces: the same text for the server's quotation and for what was sent, when they say the same. */
 export const versionOf = (quotation: Quotation | QuotationPayload): string =>
   JSON.stringify([
     texts.map((field) => quotation[field] || null),
     Number(quotation.service_charge ?? 0),
+    reportIds(quotation).toSorted(),
     (quotation.items ?? []).map((item) => [
       item.part_id || null,
       Number(item.quantity),

@@ -6,7 +6,7 @@ import { openQuestion } from '@/composables/asking/confirm'
 import { mountScreen } from '@/platform/test-screen'
 import { getQuotation } from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
-import { formOf, quotationBody, type QuotationForm } from './form'
+import { formOf, quotationBody, versionOf, type QuotationForm } from './form'
 import { isAlike, useSaving } from './saving'
 
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), getQuotation: vi.fn() }))
@@ -63,4 +63,12 @@ test('a quotation that arrived is known again, also when the server counts its l
   const row = { id: 'Q-1', ...days, item_count: '0' } as never
   expect(isAlike(row, { ...days, items: [] })).toBe(true)
   expect(isAlike(row, { ...days, items: [], quotation_date: '2026-03-03' })).toBe(false)
+})
+
+test('a save has arrived only when the quotation has the same reports, too', () => {
+  const reports = ['AR-2', 'AR-1'].map((aggregate_report_id) => ({ aggregate_report_id }))
+  const stored = quotation('Ropes', [item('Rope', '12.50')], { aggregate_reports: reports })
+  const sent = versionOf(quotationBody(formOf(stored), []))
+  expect(versionOf({ ...stored, aggregate_reports: reports.toReversed() })).toBe(sent)
+  expect(versionOf({ ...stored, aggregate_reports: [reports[0]!] })).not.toBe(sent)
 })
