@@ -252,7 +252,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
       const shown = record.value
       if (!shown || !start || !startable.value) return
       await starting.run(async () => {
-        const known = isOld && isGroup(shown) ? withoutStatuses(shown) : shown
+        const known = (isOld || rest.value) && isGroup(shown) ? withoutStatuses(shown) : shown
         // The user may have closed the drawer, or opened another record, while it started.
         if (await start(known, shown === tapped.value)) changed(shown)
       })

@@ -180,14 +180,16 @@ describe('starting', () => {
   })
 
   it.each([
-    ['could not be read', () => Promise.reject(new Error('no network'))],
-    ['is not listed', async () => ({ groups: [] })],
-  ])('leaves it to the inspection which orders a group has that %s', async (_, reply) => {
+    ['could not be read', () => Promise.reject(new Error('no network')), 0],
+    ['is not listed', async () => ({ groups: [] }), 1],
+  ])('leaves it to the inspection which orders a group has that %s', async (_, reply, started) => {
     const { drawer, showOrder } = hostOf({ start: startWork('home') })
     vi.mocked(api.getHierarchyGroups).mockImplementationOnce(reply)
     await showOrder(pair)
     await drawer.start()
     expect(push.mock.calls).toEqual([['inspection', { ...inspection, ids: undefined }]])
+    // Its card may have been read long ago.
+    expect(vi.mocked(api.updateWorkOrderStatus).mock.calls).toHaveLength(started)
   })
 
   it('closes the drawer of a group whose other orders came meanwhile', async () => {
