@@ -251,7 +251,7 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
     openRow(row: HistoryRow): void {
       if (!row.work_order_id) return
       if (!options.rowKeepsPopup) close()
-      host.openOrder(row as WorkOrder)
+      host.openOrder({ ...row, title: row.title || row.work_order_title } as WorkOrder)
     },
     openMap(): void {
       const { gps_latitude: latitude, gps_longitude: longitude } = equipment.value ?? {}

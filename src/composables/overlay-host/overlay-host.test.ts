@@ -400,7 +400,7 @@ describe('the equipment popup', () => {
   ])('gives way to an order of its history unless it stays (%s)', async (rowKeepsPopup, stays) => {
     const { popup, drawer, showEquipment, showOrder } = hostOf({ popup: { rowKeepsPopup } })
     await showEquipment(equipment('EQ-1'))
-    popup!.openRow({ work_order_id: 'W-1', hierarchy_group_id: 'G-1', title: 'Lift' })
+    popup!.openRow({ work_order_id: 'W-1', hierarchy_group_id: 'G-1', work_order_title: 'Lift' })
     await flushPromises()
     expect([popup!.visible.value, drawer.visible.value]).toEqual([stays, true])
     expect(drawer.record.value).toMatchObject({ hierarchy_plan_name: 'Lift', isGroup: true })
