@@ -116,8 +116,10 @@ it('starts the others after a refusal, and no further one once the network is go
   const changed = vi.fn()
   const replace = vi.fn()
   const { start } = scope.run(() => useGroupStart({ changed, replace }))!
-  const begin = async () => {
-    const ended = start(groupOf('pending'))
+  const begin = async (known = groupOf('pending')) => {
+    let group = groupOf('pending')
+    const ended = start(() => group)
+    group = known
     await openQuestion.value!.answer(true)
     await ended
     return shownToast.value?.text
@@ -140,6 +142,9 @@ it('starts the others after a refusal, and no further one once the network is go
   mocked.getWorkOrder.mockResolvedValueOnce({ work_order_id: 'WO-1', status: 'in-progress' })
   expect(await begin()).toBe('成功开始 3 个工单')
   expect(mocked.updateWorkOrderStatus).toHaveBeenCalledTimes(3)
+
+  // The list was read again while the question stood.
+  expect(await begin(groupOf('completed'))).toBe('成功开始 0 个工单')
 })
 
 it('puts no order back in progress that may have been finished in the inspection above', async () => {

@@ -94,10 +94,12 @@ export function useGroupStart({ changed, replace }: GroupChanges) {
 
   return {
     isStarting: (group: HierarchyGroup) => running.isBusy(group.hierarchy_group_id),
-    async start(group: HierarchyGroup): Promise<void> {
+    /** `latest`: what a colleague, or the user in the screen above, has finished by the answer isn't started again. */
+    async start(latest: () => HierarchyGroup): Promise<void> {
+      const group = latest()
       const message = t('batchStartConfirm', { count: childrenOf(group).length })
       if ((await confirm({ title: t('batchStart'), message })) === false) return
-      await running.run(group.hierarchy_group_id, () => start(group))
+      await running.run(group.hierarchy_group_id, () => start(latest()))
     },
   }
 }
