@@ -54,6 +54,8 @@ test('a quotation made of a report outlives a closed app, and is saved, changed 
   await server.fail('/full', { lost: true })
   await tap('保存修改')
   await expect(view.getByText('¥299.50')).toBeVisible()
+  // What is deleted here, or left, doesn't stand below once more as it was before.
+  await expect(page.locator('[data-screen=quotation-view]')).toHaveCount(1)
   await server.fail('/submit-approval', { lost: true })
   await view.getByRole('button', { name: '提交审批' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: '提交审批' }).tap()

@@ -122,7 +122,12 @@ export function useWriting(page: Page, opened: string) {
     isDone.value = true
     void draft.drop()
     toast(t(editing ? 'updateSuccess' : 'createSuccess'), { icon: 'success' })
-    page.later(timeToRead.saved, () => void (id ? redirect('quotation-view', { id }) : leave()))
+    page.later(timeToRead.saved, () => {
+      if (id && id !== opened) return void redirect('quotation-view', { id })
+      // The screen that shows it lies below.
+      page.opener.emit('saved')
+      void leave()
+    })
     return true
   }
 

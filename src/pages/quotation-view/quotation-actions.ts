@@ -57,7 +57,11 @@ export function useQuotationActions(page: Page, shown: ShownQuotation) {
         text: t('actionEdit'),
         icon: faPen,
         disabled,
-        run: () => push('quotation-create', { id }),
+        async run() {
+          const editor = await push('quotation-create', { id })
+          // Nobody who comes back reads the prices of before.
+          editor.on('saved', quotation.clear)
+        },
       })
     }
     offer('export', {
