@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import * as bus from '@/platform/bus'
+import { loadingText } from '@/platform/loading'
 import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
 import { toast } from '@/platform/toast'
@@ -109,6 +110,22 @@ describe('a landing link', () => {
     await handleDeepLink(target)
     expect(vi.mocked(toast).mock.calls[0]?.[0]).toBe(said)
     expect(deepLinkTarget.value).toBe(left)
+  })
+
+  test('says that it is being looked up, and leads nobody away from what they have begun since', async () => {
+    vi.useFakeTimers()
+    let answer: (reply: unknown) => void = () => {}
+    vi.mocked(apiRequest).mockReturnValue(new Promise((resolve) => (answer = resolve)))
+    const handled = handleDeepLink(target)
+    expect(loadingText.value).toBe('加载中...')
+    await vi.advanceTimersByTimeAsync(8000)
+    await handled
+    answer({ business_type: 'approval_submit', business_id: 'AP-1' })
+    await vi.advanceTimersByTimeAsync(0)
+    vi.useRealTimers()
+    expect([loadingText.value, deepLinkTarget.value]).toEqual([null, null])
+    expect(vi.mocked(toast).mock.calls[0]?.[0]).toBe('无法打开该通知: 请求超时，请稍后重试')
+    expect(pages.push).not.toHaveBeenCalled()
   })
 
   test.each([

@@ -8,10 +8,12 @@ import * as pages from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import type { Notification } from '@/types'
 import { path } from '@/utils/server/address'
+import { kindOf } from '@/utils/server/failure'
 import { getStoredUserName } from '@/utils/session/current-user'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { openNotificationsWithTarget } from '@/notices/hand-over'
+import { lookUp } from '@/notices/look-up'
 import { withNotificationKeys } from '@/notices/notification-text'
 import { isPlaceless } from '@/notices/subject'
 import { apiRequest } from '@/utils/server/request'
@@ -86,7 +88,7 @@ async function openLanding(target: DeepLinkTarget): Promise<boolean> {
   // By a newer link, or by the end of the session.
   const isOvertaken = () => deepLinkTarget.value !== target || !storedToken()
   try {
-    const reply = await resolveNotificationLanding(id)
+    const reply = await lookUp(resolveNotificationLanding(id))
     if (isOvertaken()) return false
     const found = (reply?.data ?? reply ?? {}) as Record<string, unknown>
     if (isForSomebodyElse(textOf(found.target_user))) return false
@@ -112,7 +114,7 @@ async function openLanding(target: DeepLinkTarget): Promise<boolean> {
     const { status, message } = error as { status?: number; message?: string }
     writeLog('error', 'App', `${tag} landing lookup failed:`, status, message)
     // The session is over: the sign-in screen is open, and the link is looked up again after the next sign-in.
-    if (status === 401 || isOvertaken()) return false
+    if (status === 401 || kindOf(error) === 'cancelled' || isOvertaken()) return false
     if (status === 404) toast(translate('notification.linkGone'))
     else toast(translate('notification.linkFailed', { reason: message }), { duration: 3000 })
     return true

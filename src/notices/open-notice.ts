@@ -2,14 +2,13 @@
 import { resolveRecordId } from '@/composables/approvals/approvals'
 import { mayReplaceAll } from '@/composables/asking/unsaved'
 import { failure, isFailure } from '@/platform/failures'
-import { loading } from '@/platform/loading'
 import * as pages from '@/platform/pages'
 import { findGroup } from '@/records/orders'
 import { isRefusal, kindOf, statusOf } from '@/utils/server/failure'
-import { translate } from '@/utils/i18n'
 import { setMainTabSource, switchToMainTab } from '@/utils/main-tab'
 import { putOnce } from '@/utils/navigation/markers'
 import { openGroupedWorkOrderTarget, openNotificationsWithTarget } from './hand-over'
+import { lookUp } from './look-up'
 import { dispatchView, isPlaceless, subjectOf, type Notice, type Subjects } from './subject'
 
 type Way<Named> = (named: Named, notice: Notice) => unknown
@@ -55,22 +54,6 @@ const elsewhere = (tab: string): Ways => ({
   training: inCenter,
   other: (_, notice) => !isPlaceless(notice) && inCenter(_, notice),
 })
-
-const patience = 8000
-
-/** Says that the way is being looked up, but not for long. Whoever leaves the screen meanwhile isn't led on. */
-async function lookUp<T>(asked: Promise<T>): Promise<T> {
-  const end = loading(translate('common.loading'))
-  const offs = [end]
-  const givenUp = new Promise<never>((_, giveUp) => {
-    const timer = setTimeout(() => giveUp(failure('timeout')), patience)
-    offs.push(
-      () => clearTimeout(timer),
-      pages.whenTopCloses(() => giveUp(failure('cancelled'))),
-    )
-  })
-  return Promise.race([asked, givenUp]).finally(() => offs.forEach((off) => off()))
-}
 
 /** A notice may name only what is to be approved: an order or a group is looked up, any other id used as it stands. */
 async function approvalId({ record, business }: Subjects['approval']): Promise<string> {
