@@ -45,10 +45,15 @@ export const approvalOf = (recordId: string, record: ApprovalRecord): Approval =
   },
 })
 
-type Action = 'approve' | 'reject' | 'return' | 'cancel' | 'resubmit'
+/** Outlives the screens: whoever comes back and tries again doesn't do it twice. */
+const write = useSureWrite<unknown>()
 
-/** Before it goes out: what the server tells about it is no news to whoever has done it. */
-export const noteAction = (action: Action, { recordId, number, business }: Approval): void =>
+async function act<R>(
+  action: 'approve' | 'reject' | 'return' | 'cancel' | 'resubmit',
+  { recordId, number, business }: Approval,
+  send: () => Promise<R>,
+  arrived: () => Promise<R | undefined>,
+): Promise<R> {
   storeApprovalNoticeSuppression({
     recordId,
     approvalNo: number,
@@ -56,18 +61,6 @@ export const noteAction = (action: Action, { recordId, number, business }: Appro
     businessTitle: business.title,
     action,
   })
-
-/** Outlives the screens: whoever comes back and tries again doesn't do it twice. */
-const write = useSureWrite<unknown>()
-
-async function act<R>(
-  action: Action,
-  approval: Approval,
-  send: () => Promise<R>,
-  arrived: () => Promise<R | undefined>,
-): Promise<R> {
-  const { recordId, business } = approval
-  noteAction(action, approval)
   const done = (await write(`${action} ${recordId || business.id}`, send, arrived)) as R
   if (recordId) emit('approvals-acted', [recordId])
   return done

@@ -6,7 +6,7 @@ import { apiRequest, getMyApprovedApprovals, getPendingApprovals } from '@/utils
 import { readList } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
 import { approvalStatus } from '@/vocabulary/approval-status'
-import { noteAction, type Approval } from './actions'
+import type { Approval } from './actions'
 import { recordIdOf } from './approvals'
 import { forgetComment } from './comments'
 
@@ -83,7 +83,6 @@ export async function decideAll(
   comments: string,
 ): Promise<BatchOutcome> {
   const ids = approvals.map(({ recordId }) => recordId)
-  approvals.forEach((approval) => noteAction(decision, approval))
   const reply = await write(
     `${decision} ${[...ids].sort().join()}`,
     async () => {

@@ -14,8 +14,7 @@ const suppression = expiringList('kalvio_approval_notice_suppression', {
 })
 const dismissedApprovals = expiringList('kalvio_approval_notice_dismissed', {
   ttl: dismissedNoticeTtlMs,
-  // As many may be decided at once.
-  cap: 100,
+  cap: 20,
 })
 
 export type ApprovalNotice = Omit<ApprovalNoticeSuppression, 'expiresAt'>

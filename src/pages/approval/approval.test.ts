@@ -1,7 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
-import { isOwnApprovalEcho } from '@/notices/approval-echo'
 import { emit } from '@/platform/bus'
 import * as store from '@/platform/store'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
@@ -180,18 +179,6 @@ it('lists what the server refused, also when it counts no failure', async () => 
   expect(document.body.textContent).toContain('不由您审批')
   expect(cards()).toEqual(['T1'])
   expect(button('批量通过')).toBeUndefined()
-})
-
-it('tells nobody as news what they have just decided, however much it was', async () => {
-  waiting = rows(40).map((row) => ({ ...row, business_id: `B-${row.record_id}` }))
-  emit('tenant-changed', { tenantId: 'T', tenantName: '' })
-  await flushPromises()
-  await decide('批量通过', '')
-  const echoes = waiting.flatMap(({ record_id, business_id }) => [
-    { business_type: 'approval_approved', record_id },
-    { business_type: 'work_order_assigned', business_id },
-  ])
-  expect(echoes.filter((echo) => !isOwnApprovalEcho(echo, '', ''))).toEqual([])
 })
 
 it('learns from the list whether a batch without an answer has arrived', async () => {
