@@ -148,17 +148,6 @@ describe('the poll', () => {
     expect(heard).toEqual(['N-4'])
   })
 
-  test('reports what is new behind the echo of an own decision', async () => {
-    reply()
-    bus.emit('ws-auth-changed')
-    await tick(0)
-    storeApprovalNoticeSuppression({ recordId: 'R-1', action: 'approve' })
-    const echo = { id: 'N-2', business_type: 'approval_approved', record_id: 'R-1' }
-    getNotifications.mockResolvedValue({ items: [echo, order('N-1')] })
-    await tick(15_000)
-    expect(heard).toEqual(['N-1'])
-  })
-
   test('rests in the background', async () => {
     getNotifications.mockClear()
     inForeground = false

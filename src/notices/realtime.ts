@@ -205,8 +205,7 @@ export async function pollNotifications(prime: boolean): Promise<void> {
     for (const entry of entries) rememberNotificationSignature(entry)
     const report = pollPrimed && !prime
     pollPrimed = true
-    // The first that is news: what its user has done themselves hides nothing behind it.
-    if (report) fresh.some((entry) => handleRealtimeNotification(entry, 'poll'))
+    if (report && fresh[0]) handleRealtimeNotification(fresh[0], 'poll')
   } catch (error) {
     warn('轮询通知失败:', error)
   } finally {
