@@ -63,27 +63,6 @@ it('has a comment on the phone while it is sent, and no longer', async () => {
   await expect.poll(drafts).toEqual([])
 })
 
-it('lets an approver decide anew when the request comes back to the open screen', async () => {
-  const waiting = await mocked.getApproval('R-1')
-  const read = async (fields: object) => {
-    mocked.getApproval.mockResolvedValue({ ...waiting, ...fields })
-    await comeBack()
-  }
-  mocked.decideApproval.mockResolvedValue({})
-  await button('通过').trigger('click')
-  openQuestion.value!.text.value = '同意'
-  await openQuestion.value!.answer(true)
-  await flushPromises()
-  // An answer from before the decision offers nothing again.
-  expect(shown.wrapper.text()).toContain('审批操作已完成')
-  await read({ current_step: 2 })
-  expect(shown.wrapper.text()).toContain('审批操作已完成')
-  await read({ status: 'returned_to_node' })
-  await button('通过').trigger('click')
-  expect(openQuestion.value!.text.value).toBe('')
-  void openQuestion.value!.answer(false)
-})
-
 it('lets people decide while it is asked where to send a request back', async () => {
   let answer = (_: { targets?: { value: string }[] }) => {}
   mocked.getReturnTargets.mockReturnValue(new Promise((resolve) => (answer = resolve)))

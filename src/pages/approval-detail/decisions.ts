@@ -81,17 +81,8 @@ export function useDecisions(page: Page, shown: ShownRecord) {
       toast(`${t('approval.draftRestored')} (${formatTime(data.saved_at, 'minute')})`, { duration: 3000 })
     },
   })
-  const footNow = (hasActed: boolean) =>
-    shown.record.value ? footOf(shown.record.value, currentReader(), hasActed) : ''
-  const foot = computed(() => footNow(isDone.value))
-  // It had gone on to others, and has come back.
-  watch(
-    () => canAct.includes(footNow(false)),
-    (may) => {
-      if (!may || !isDone.value) return
-      isDone.value = false
-      comments.approve.value = comments.reject.value = ''
-    },
+  const foot = computed(() =>
+    shown.record.value ? footOf(shown.record.value, currentReader(), isDone.value) : '',
   )
   let opening: Promise<unknown> | undefined
   watch(
