@@ -91,13 +91,6 @@ it('counts nothing on a tab whose last request was decided while another one was
   expect(shown.wrapper.get('[role=tab]').text()).toBe('待审批0')
 })
 
-it('tells a refused list as such, not as an empty one', async () => {
-  mocked.getPendingApprovals.mockRejectedValue(new RequestError('不由您审批', 403))
-  emit('tenant-changed', { tenantId: 'T', tenantName: '' })
-  await flushPromises()
-  expect(shown.wrapper.get('[role=alert]').text()).toMatch(/权限不足.*不由您审批/)
-})
-
 it('says what a request would cost, or that nobody could tell', async () => {
   const bought = { business_type: 'purchase_request', business_title: 'Rope' }
   waiting = ['PR-1', 'PR-2'].map((id) => ({ ...bought, record_id: id, business_id: id }))

@@ -32,9 +32,17 @@ function useApprovals(tab: Tab): PagedList<ApprovalRecord> {
   return usePagedList<ApprovalRecord>({
     id: (row) => recordIdOf(row) || row.business_id || '',
     kept: () => `approvals ${tab}`,
-    load: async (page) => readPage(await calls[tab]({ page, page_size: pageSize }), page),
+    async load(page) {
+      try {
+        return readPage(await calls[tab]({ page, page_size: pageSize }), page)
+      } catch (error) {
+        // Whoever may not approve has nothing to approve.
+        if (page === 1 && statusOf(error) === 403) return { rows: [], total: 0, more: false }
+        throw error
+      }
+    },
     failed(error, isFirst) {
-      if (statusOf(error) !== 403) writeLog('error', 'pages/approval', `[Approval] ${tab}`, error)
+      writeLog('error', 'pages/approval', `[Approval] ${tab}`, error)
       return isFirst ? null : translate('common.loadFailed')
     },
   })

@@ -101,7 +101,8 @@ export const readMonth = async (month: string): Promise<ShiftSchedule[]> =>
 const monthOf = (month: string): Load<ShiftSchedule[]> =>
   known(`shifts ${month}`, () =>
     readMonth(month).catch((error: unknown) => {
-      if (statusOf(error) !== 403) writeLog('error', 'pages/calendar', '[Calendar] shifts not loaded:', error)
+      if (statusOf(error) === 403) return []
+      writeLog('error', 'pages/calendar', '[Calendar] shifts not loaded:', error)
       throw error
     }),
   )

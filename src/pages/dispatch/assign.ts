@@ -67,7 +67,7 @@ export function useChoice(item: () => UnassignedItem, staff: ReturnType<typeof u
         onDutyOnly: Boolean(flags.filtered_by_on_duty),
       }
     } catch (error) {
-      if (statusOf(error) === 403) throw error
+      if (statusOf(error) === 403) return { people: [], plansDuty: false, onDutyOnly: false }
       warn('负责人候选接口失败，回退普通用户列表:', error)
       const people = await staff.ensure()
       // Nobody could be asked: that isn't "nobody is there".

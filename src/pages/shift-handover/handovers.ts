@@ -70,10 +70,16 @@ export function useHandovers() {
     id: (row) => row.handover_id,
     about: () => JSON.stringify(wanted.value),
     kept: () => (isNarrowed() ? '' : 'handovers'),
-    load: async () => ({ rows: await findHandovers(wanted.value), more: false }),
+    async load() {
+      try {
+        return { rows: await findHandovers(wanted.value), more: false }
+      } catch (error) {
+        if (statusOf(error) === 403) return { rows: [], more: false }
+        throw error
+      }
+    },
     failed(error) {
-      if (statusOf(error) !== 403)
-        writeLog('error', 'pages/shift-handover', '[Handover] list not loaded:', error)
+      writeLog('error', 'pages/shift-handover', '[Handover] list not loaded:', error)
       return translate('common.loadFailed')
     },
   })
