@@ -116,13 +116,13 @@ it('takes no booked cost for the next, equal one that never arrived', async () =
   expect(shown.isOpen.value).toBe(true)
 })
 
-it('tells who may not see them apart from who has none, and asks for no retry', async () => {
+it('has none for who may not see them, and asks for no retry', async () => {
   const refusal = Object.assign(new Error('no'), { status: 403 })
   vi.mocked(getWorkOrderCostItems).mockRejectedValue(refusal)
   vi.mocked(apiRequest).mockRejectedValueOnce(refusal)
   const shown = costs()
   await shown.load()
-  expect([shown.lines.value.value, shown.failed.value]).toEqual([null, false])
+  expect([shown.lines.value.value, shown.failed.value]).toEqual([[], false])
 })
 
 it('books a cost once, also when the phone closed the app before anybody answered', async () => {

@@ -23,13 +23,11 @@ export function useCosts(orderId: string) {
   const { busy, run } = useBusy()
   const options = useCostOptions()
 
-  /** Null: they aren't shown to this user. */
-  const lines = useLoad(() => readCostLines(orderId).catch(noneWhenForbidden), {
+  const lines = useLoad(async () => (await readCostLines(orderId).catch(noneWhenForbidden)) ?? [], {
     kept: () => orderId && `costs of ${orderId}`,
   })
   /** Lines that may lack some by now would take another's new one for that of the next write. */
-  const freshLines = () =>
-    lines.loading.value || lines.failed.value ? undefined : (lines.value.value ?? undefined)
+  const freshLines = () => (lines.loading.value || lines.failed.value ? undefined : lines.value.value)
   const summary = useLoad(
     () =>
       apiRequest<Record<string, unknown> | null>(path`/api/v1/cost/work-orders/${orderId}/summary`).catch(
