@@ -17,10 +17,7 @@ export interface QueuedWrite {
   workOrderId: string
   /** What the rows of waiting writes show, beyond the body. */
   meta?: Record<string, unknown>
-  /**
-   * Pictures that are still on this device: they go out first, and `send` gets the body with their addresses. A 'photo' is
-   * nothing but its file, and `send` sends that.
-   */
+  /** Pictures that are still on this device: they go out first, and `send` gets the body with their addresses. */
   files?: QueuedFile[]
   /**
    * For a server that lists what was written under the same address: the fields that tell one record from another, the
@@ -76,10 +73,9 @@ export async function sendOrQueue<R>(
   if (id) write.kept?.()
   const release = OfflineStorage.holdRequest(id)
   const entry: Entry = { id, owner, signedIn, keep, release, isLeft: false }
-  const sending =
-    files?.length && type !== 'photo'
-      ? sendWithPictures(send, write, entry)
-      : send(body).then((reply) => ({ sent: reply }))
+  const sending = files?.length
+    ? sendWithPictures(send, write, entry)
+    : send(body).then((reply) => ({ sent: reply }))
   const ending = end(sending, entry)
   if (!id || !signedIn) return ending
   let timer: ReturnType<typeof setTimeout> | undefined

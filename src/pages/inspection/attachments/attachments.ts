@@ -3,14 +3,12 @@ import { computed, shallowReactive, watch } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
 import { fetchFile, openFile } from '@/composables/documents/open-file'
-import { sendOrQueue } from '@/composables/writing/offline-queue'
-import { displayUrl, photosText, pickPhotos } from '@/composables/writing/photos'
+import { displayUrl, pickPhotos } from '@/composables/writing/photos'
 import { sourceTexts } from '@/composables/asking/choose-source'
 import { preview } from '@/platform/images'
 import { loading } from '@/platform/loading'
 import { isImage, mergeFiles, type OrderFile } from '@/records/files'
 import { getWorkOrderAttachments, uploadWorkOrderFile } from '@/utils/api'
-import { path } from '@/utils/server/address'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { firstText } from '@/utils/server/replies'
@@ -83,26 +81,11 @@ export function useAttachments({ current, items, readOnly, addPart }: Inspection
     })
     if (!photo) return
     const end = loading(t('inspection.uploading'))
-    const { id, owner } = inspection
-    const kind = 'inspection_attachment'
     try {
-      // Taken with the camera it is nowhere else: what gets no answer waits on the phone.
-      const result = await sendOrQueue(() => uploadWorkOrderFile(id, photo, kind), {
-        url: path`/api/v1/work-orders/${id}/attachments`,
-        body: {},
-        type: 'photo',
-        workOrderId: id,
-        files: [{ file: photo, kind }],
-        owner,
-      })
-      if ('refused' in result) throw result.refused
-      if ('queued' in result) showSizedToast(photosText({ missing: 0, waiting: 1 }))
-      else {
-        showSizedToast({ title: t('inspection.uploadSuccess'), icon: 'success' })
-        const added = filesIn([result.sent].flat())
-        // Beside files that could not be read, the new one would look like the only one.
-        if (inspection === current.value && files.value.value) files.set(mergeFiles(added, files.value.value))
-      }
+      const added = filesIn([await uploadWorkOrderFile(inspection.id, photo, 'inspection_attachment')].flat())
+      showSizedToast({ title: t('inspection.uploadSuccess'), icon: 'success' })
+      // Beside files that could not be read, the new one would look like the only one.
+      if (inspection === current.value && files.value.value) files.set(mergeFiles(added, files.value.value))
     } catch (error) {
       log('attachment not sent:', inspection.id, error)
       showSizedToast(failureText(error, { server: true, fallback: failed })!)
