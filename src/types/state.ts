@@ -227,6 +227,8 @@ export interface Events {
   /** The user has done something about these approvals, which may have settled them: their record ids. Told more than once. */
   'approvals-acted': readonly string[]
   'aggregate-report-list-refresh': void
+  /** The id of a report or a quotation. */
+  'paper-deleted': string
   'app-update:show': UpdatePrompt
   'app-update:download-start': { url: string }
   'app-update:download-progress': { percent: number; downloaded: number; total: number }

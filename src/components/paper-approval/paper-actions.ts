@@ -4,6 +4,7 @@ import { submit } from '@/composables/approvals/actions'
 import { confirm } from '@/composables/asking/confirm'
 import { usePdfExport } from '@/composables/documents/export-pdf'
 import { useSureWrite } from '@/composables/writing/sure-write'
+import { emit } from '@/platform/bus'
 import type { Page } from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { apiRequest } from '@/utils/api'
@@ -120,6 +121,7 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
             () => orGone(apiRequest(address, { method: 'DELETE' })),
             async () => ((await read()) === null ? true : undefined),
           )
+          emit('paper-deleted', id)
           toast(t('deleteSuccess'), { icon: 'success' })
         },
         { refusals: refused.delete, fallback: 'deleteFailed', danger: true },

@@ -1,5 +1,12 @@
-import { expect, it } from 'vitest'
-import { readPapers } from './paper-list'
+import { flushPromises } from '@vue/test-utils'
+import { defineComponent, h } from 'vue'
+import { expect, it, vi } from 'vitest'
+import { emit } from '@/platform/bus'
+import { mountScreen } from '@/platform/test-screen'
+import { apiRequest } from '@/utils/api'
+import { readPapers, usePapers, type Papers } from './paper-list'
+
+vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
 
 const rows = Array.from({ length: 20 }, (_, id) => ({ id }))
 
@@ -13,4 +20,28 @@ it.each([
 ])('%s', (_, reply, page, expected) => {
   const read = readPapers(reply, page)
   expect([read.rows.length, read.total, read.more]).toEqual(expected)
+})
+
+it('leaves out what was deleted above it, however long the server takes to list the others', async () => {
+  vi.mocked(apiRequest)
+    .mockResolvedValueOnce({ items: [{ id: 'Q-1' }, { id: 'Q-2' }] })
+    .mockReturnValue(new Promise(() => {}))
+  let list!: ReturnType<typeof usePapers<{ id: string }>>['list']
+  const options: Papers<{ id: string }> = {
+    address: '/api/v1/quotations',
+    idOf: ({ id }) => id,
+    texts: () => ({ refused: '', failed: '' }),
+  }
+  const screen = mountScreen(
+    defineComponent(() => {
+      list = usePapers(options).list
+      return () => h('div')
+    }),
+    'quotation',
+  )
+  await flushPromises()
+  screen.cover()
+  emit('paper-deleted', 'Q-1')
+  screen.uncover()
+  expect(list.rows.value).toEqual([{ id: 'Q-2' }])
 })

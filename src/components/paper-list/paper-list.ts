@@ -50,7 +50,8 @@ export function usePapers<T>({ address, idOf, texts }: Papers<T>) {
   void list.load()
   // The other company doesn't know this customer: nothing of its own would show.
   useBus('tenant-changed', () => (period.value = { ...period.value, choice: '', name: '' }))
-  // Whatever was made, submitted, counted anew or deleted above the list shows on return.
+  useBus('paper-deleted', (id) => list.update((rows) => rows.filter((row) => idOf(row) !== id)))
+  // Whatever was made, submitted or counted anew above the list shows on return.
   useReload(list, { onReturn: true })
 
   return {
