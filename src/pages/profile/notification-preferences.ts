@@ -3,6 +3,7 @@ import { computed, ref } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useLatest } from '@/composables/reading/latest'
 import { useSureWrite } from '@/composables/writing/sure-write'
+import { isCovered } from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { apiRequest } from '@/utils/api'
 import { translate as t } from '@/utils/i18n'
@@ -87,7 +88,8 @@ export function usePreferences() {
         const isCurrent = latest.start()
         try {
           const reply = await readPreferences()
-          if (!isCurrent()) return
+          // Its user didn't wait, and is at something else by now.
+          if (!isCurrent() || isCovered()) return
           notifPrefs.value = normalizeNotificationPrefs(reply)
           held.value = written(notifPrefs.value)
           isOpen.value = true

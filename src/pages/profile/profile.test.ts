@@ -2,6 +2,7 @@ import { effectScope } from 'vue'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { failure } from '@/platform/failures'
 import { openQuestion } from '@/composables/asking/confirm'
+import * as pages from '@/platform/pages'
 import * as store from '@/platform/store'
 import { shownToast } from '@/platform/toast'
 import type { OfflineRequest } from '@/types'
@@ -115,6 +116,15 @@ describe('notification preferences', () => {
     const preferences = effectScope().run(usePreferences)!
     await preferences.openNotificationSettings()
     expect([preferences.isOpen.value, shownToast.value !== null]).toEqual([isOpen, !isOpen])
+  })
+
+  it('stay closed for who has opened something else meanwhile', async () => {
+    request.mockResolvedValue(answer({}))
+    const covered = vi.spyOn(pages, 'isCovered').mockReturnValue(true)
+    const preferences = effectScope().run(usePreferences)!
+    await preferences.openNotificationSettings()
+    expect(preferences.isOpen.value).toBe(false)
+    covered.mockRestore()
   })
 })
 
