@@ -1,6 +1,9 @@
-import { expect, it, vi } from 'vitest'
+import { beforeAll, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { getNotifications } from '@/utils/api'
+import { shownToast } from '@/platform/toast'
+import { apiRequest, getNotifications } from '@/utils/api'
+import { setLocale, translate } from '@/utils/i18n'
+import { RequestError } from '@/utils/server/request-error'
 import { useNotifications } from './list'
 
 vi.mock('@/utils/api', async (original) => ({
@@ -9,6 +12,8 @@ vi.mock('@/utils/api', async (original) => ({
   getNotifications: vi.fn(),
   markNotificationRead: vi.fn(),
 }))
+
+beforeAll(() => setLocale('zh-CN'))
 
 it('keeps what was read as read, whatever an older reply says', async () => {
   const reply = { items: ['N-1', 'N-2'].map((id) => ({ id, is_read: false })), total: 2 }
@@ -32,4 +37,19 @@ it('keeps what was read as read, whatever an older reply says', async () => {
   vi.mocked(getNotifications).mockResolvedValueOnce(reply as never)
   await list.renew()
   expect(unread()).toEqual(['N-1', 'N-2'])
+})
+
+it.each([
+  ['had arrived', true, 'markedAllRead'],
+  ['had not', false, 'loadFailed'],
+])('says whether "all read" %s when its answer got lost', async (_, is_read, told) => {
+  const reply = (...read: boolean[]) => ({ items: read.map((one, id) => ({ id, is_read: one })), total: 2 })
+  vi.mocked(getNotifications).mockResolvedValueOnce(reply(false, true) as never)
+  const { list, readAll } = effectScope().run(useNotifications)!
+  await list.load()
+  vi.mocked(apiRequest).mockRejectedValueOnce(new RequestError(''))
+  vi.mocked(getNotifications).mockResolvedValueOnce(reply(is_read, true) as never)
+  await readAll()
+  expect(shownToast.value?.text).toBe(translate(`notification.${told}`))
+  expect(list.rows.value[0]!.is_read).toBe(is_read)
 })

@@ -3,6 +3,7 @@ import { computed, ref } from 'vue'
 import { useConfirmed } from '@/composables/reading/confirmed'
 import { useBusy } from '@/composables/screen/busy'
 import { useBus } from '@/composables/screen/timers'
+import { useSureWrite } from '@/composables/writing/sure-write'
 import { pageOf, type PagedList, usePagedList } from '@/composables/reading/paged-list'
 import { withNotificationKeys } from '@/notices/notification-text'
 import { loadNotifUnreadCount } from '@/notices/unread-count'
@@ -26,6 +27,8 @@ const tabKeys = {
 export type Tab = keyof typeof tabKeys
 
 const pageSize = 20
+const ask = (page: number, category: Tab) =>
+  getNotifications({ page, page_size: pageSize, category, excludeCategory: '' })
 
 export function useNotifications() {
   const tab = ref<Tab>('all')
@@ -40,7 +43,7 @@ export function useNotifications() {
     async load(page) {
       const category = tab.value
       const upToDate = confirmed.asking()
-      const reply = await getNotifications({ page, page_size: pageSize, category, excludeCategory: '' })
+      const reply = await ask(page, category)
       const rows = upToDate((reply?.items ?? []).map(withNotificationKeys))
       return pageOf(rows, page, pageSize, readTotal(reply, ['total'], 'filled'))
     },
@@ -58,13 +61,20 @@ export function useNotifications() {
   useBus('ws-notification-received', () => void list.renew())
 
   const all = useBusy()
+  const write = useSureWrite<unknown>()
   async function readAll(): Promise<void> {
     const category = tab.value
     const owner = currentOwner()
+    const unread = new Set(list.rows.value.filter(({ is_read }) => !is_read).map(idOf))
+    const address = `/api/v1/notifications/read-all${query({ category: category === 'all' ? undefined : category })}`
     try {
-      await apiRequest(
-        `/api/v1/notifications/read-all${query({ category: category === 'all' ? undefined : category })}`,
-        { method: 'PUT' },
+      await write(
+        address,
+        () => apiRequest(address, { method: 'PUT' }),
+        async () => {
+          const before = (await ask(1, category))?.items?.filter((one) => unread.has(idOf(one)))
+          return (before?.length && before.every(({ is_read }) => is_read)) || undefined
+        },
       )
     } catch (error) {
       toast(failureText(error, { server: true, fallback: t('notification.loadFailed') })!)
