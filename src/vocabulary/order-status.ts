@@ -143,6 +143,18 @@ export const historyStatus = vocabulary(
   { form: loose, other: trimmed },
 )
 
+/** The orders of a group under approval. */
+export const approvalOrderStatus = vocabulary(
+  {
+    pending: { key: 'workorder.statusPending', tone: 'warning', sent: ['待处理'] },
+    'in-progress': { key: 'workorder.statusInProgress', tone: 'info', sent: ['in_progress', '进行中'] },
+    completed: { key: 'workorder.statusCompleted', tone: 'success', sent: ['已完成'] },
+    rated: { key: 'tasks.statusRated', tone: 'cyan', sent: ['已评价'] },
+    cancelled: { key: 'workorder.statusCancelled', tone: 'neutral', sent: ['已取消'] },
+  },
+  { form: lower },
+)
+
 /** Whether starting a single order puts it in progress. */
 export const canStartOrder = (status: unknown) =>
   isOneOf(status, ['pending', 'p', '待处理', 'to_do'], { anyCase: true })

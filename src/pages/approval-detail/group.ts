@@ -6,7 +6,7 @@ import { writeLog } from '@/utils/log'
 import { isGone } from '@/utils/server/failure'
 import { firstOf, isRecord, readList } from '@/utils/server/replies'
 import { approvalStatus } from '@/vocabulary/approval-status'
-import { isChildDone } from '@/vocabulary/order-status'
+import { approvalOrderStatus } from '@/vocabulary/order-status'
 import { lower } from '@/vocabulary/word'
 
 export type GroupOrder = WorkOrder & {
@@ -79,7 +79,8 @@ export function groupState(record: ApprovalRecord, orders: readonly GroupOrder[]
   const blocked = orders.length ? reason() : ''
   return {
     inspected,
-    isCompleted: orders.length > 0 && orders.every(({ status }) => isChildDone(status)),
+    isCompleted:
+      orders.length > 0 && orders.every(({ status }) => approvalOrderStatus.is(status, 'completed', 'rated')),
     blocked: blocked && `approval.groupInspectionBlocked${blocked}`,
   }
 }

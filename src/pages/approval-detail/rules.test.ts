@@ -110,11 +110,9 @@ it('offers to look through a group that is done, also when it was rated since', 
       ask({ status: 'approved' }),
       statuses.map((status, n) => ({ work_order_id: `W-${n}`, status })),
     ).isCompleted
-  expect([isDone('Completed', '已完成', 'rated'), isDone('completed', 'pending'), isDone()]).toEqual([
-    true,
-    false,
-    false,
-  ])
+  expect(isDone('Completed', '已完成', 'rated')).toBe(true)
+  // One that was only given to somebody is still to be inspected.
+  expect([isDone('completed', 'pending'), isDone('dispatched'), isDone()]).toEqual([false, false, false])
 })
 
 it('settles notices about the approval, and none about others of the same person or title', () => {
