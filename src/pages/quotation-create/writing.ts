@@ -122,12 +122,10 @@ export function useWriting(page: Page, opened: string) {
     isDone.value = true
     void draft.drop()
     toast(t(editing ? 'updateSuccess' : 'createSuccess'), { icon: 'success' })
-    page.later(timeToRead.saved, () => {
-      if (id && id !== opened) return void redirect('quotation-view', { id })
-      // The screen that shows it lies below.
-      page.opener.emit('saved')
-      void leave()
-    })
+    page.opener.emit('saved')
+    // The screen that shows a changed one lies below.
+    const isNew = id && id !== opened
+    page.later(timeToRead.saved, () => void (isNew ? redirect('quotation-view', { id }) : leave()))
     return true
   }
 

@@ -59,8 +59,11 @@ export function useQuotationActions(page: Page, shown: ShownQuotation) {
         disabled,
         async run() {
           const editor = await push('quotation-create', { id })
-          // Nobody who comes back reads the prices of before.
-          editor.on('saved', quotation.clear)
+          // Nobody who comes back, maybe before it was saved, reads the prices of before.
+          editor.on('saved', () => {
+            quotation.clear()
+            if (page.isTop()) void shown.renew()
+          })
         },
       })
     }
