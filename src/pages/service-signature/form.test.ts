@@ -36,7 +36,8 @@ it('lets nobody leave a signature on its way, and then asks only if it never arr
     sign.form.customer = 'data:image/png;base64,AA=='
     void sign.submit(done)
     const leaving = sign.mayLeave()
-    await vi.advanceTimersByTimeAsync(0)
+    // However long that takes: it can't be discarded any more.
+    await vi.advanceTimersByTimeAsync(50_000)
     expect(openQuestion.value).toBeNull()
     answer(reply)
     await vi.runAllTimersAsync()
@@ -50,18 +51,6 @@ it('lets nobody leave a signature on its way, and then asks only if it never arr
   void openQuestion.value!.answer(false)
   expect(await leaving).toBe(false)
   expect(done).toHaveBeenCalledOnce()
-})
-
-it('keeps nobody in front of a silent server, but asks before the signature is left', async () => {
-  const sign = newForm()
-  vi.mocked(addSignature).mockReturnValue(new Promise(() => {}))
-  sign.openFor(day)
-  sign.form.customer = 'data:image/png;base64,AA=='
-  void sign.submit(() => {})
-  const leaving = sign.mayLeave()
-  await vi.advanceTimersByTimeAsync(8000)
-  await openQuestion.value!.answer(true)
-  expect(await leaving).toBe(true)
 })
 
 it('asks before a typed remark is thrown away', async () => {

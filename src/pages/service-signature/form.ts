@@ -1,6 +1,6 @@
 /** What is signed: the work of one day, by the customer, the technician or both. */
 import { computed, reactive, ref, watch } from 'vue'
-import { patience, useBusy } from '@/composables/screen/busy'
+import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
 import { usePause } from '@/composables/reading/pause'
 import { askToDiscard, useUnsaved } from '@/composables/asking/unsaved'
@@ -23,7 +23,7 @@ import { todayYmd } from '@/utils/text/format'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { mayHaveArrived } from '@/utils/server/failure'
-import { soon, within } from '@/utils/within'
+import { soon } from '@/utils/within'
 import { reason, t } from './texts'
 
 export type Signer = 'customer' | 'technician'
@@ -218,10 +218,7 @@ export function useSignForm() {
       })
       record.value = signed
     },
-    /**
-     * What is on its way can't be taken back: its answer tells whether there is anything left to discard. Nobody waits for
-     * a silent server, though.
-     */
+    /** What is on its way can't be taken back: its answer tells whether there is anything left to discard. */
     async mayLeave(): Promise<boolean> {
       if (busy.value) toast(t('submitting'))
       leaving ??= (sending ?? Promise.resolve())
@@ -278,7 +275,7 @@ export function useSignForm() {
         await new Promise((resolve) => setTimeout(resolve, timeToRead))
         if (own === visit) done()
       })
-      sending = within(patience, running).catch(() => {})
+      sending = running
       await running
     },
   }
