@@ -113,14 +113,18 @@ it('a group opened without a network gets the orders that this phone had never s
   expect(group.children.map(({ id }) => id)).toEqual(['W-2', 'W-1'])
 })
 
-it('a group goes on without an order that was deleted since its card was read', async () => {
+it.each([undefined, 403, 404])('a group waits for an order that could not be loaded: %s', async (status) => {
   const answer = (id: string) =>
-    id === 'D-2' ? Promise.reject(new api.RequestError('gone', 404)) : Promise.resolve({ work_order_id: id })
+    id === 'D-2'
+      ? Promise.reject(new api.RequestError('no', status))
+      : Promise.resolve({ work_order_id: id, status: 'completed' })
   vi.mocked(api.getWorkOrder).mockImplementation(answer as typeof api.getWorkOrder)
   const wanted = { workOrderId: '', isBatch: true, groupId: 'D', groupName: '', workOrderIds: ['D-2', 'D-1'] }
   const group = createGroup(wanted, currentOwner(), () => undefined)
-  expect(await group.load()).toBe('D-1')
-  expect(group.children.map(({ id }) => id)).toEqual(['D-1'])
+  await group.load()
+  await group.loadAgain('D-2')
+  expect(group.children.map(({ id }) => id)).toEqual(['D-2', 'D-1'])
+  expect(group.canSubmit.value).toBe(false)
 })
 
 it('a group that was submitted while the app closed leaves no mark on the phone that could still be finished', async () => {

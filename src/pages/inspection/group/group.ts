@@ -101,10 +101,8 @@ export function createGroup(
       Object.assign(state, { loading: true, failure: undefined })
       try {
         let found: Child[] = []
-        if (workOrderIds.length) {
-          found = (await Promise.all(workOrderIds.map(loadChild))).filter((child) => child !== null)
-          if (!found.length) throw new Error('none of its orders is left')
-        } else if (groupId) ({ found, isPart } = await loadGroup(groupId))
+        if (workOrderIds.length) found = await Promise.all(workOrderIds.map(loadChild))
+        else if (groupId) ({ found, isPart } = await loadGroup(groupId))
         children.splice(0, children.length, ...found)
       } catch (error) {
         writeLog('error', 'pages/inspection', '[Inspection] group not loaded:', groupId, error)
@@ -129,8 +127,7 @@ export function createGroup(
     async loadAgain(id) {
       const found = await loadChild(id)
       const child = childOf(id)
-      if (!found && child && !find(id)) children.splice(children.indexOf(child), 1)
-      if (child && found?.record) Object.assign(child, found, await readDraftState(found, owner))
+      if (child && found.record) Object.assign(child, found, await readDraftState(found, owner))
     },
 
     async readDrafts(opened) {

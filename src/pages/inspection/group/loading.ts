@@ -14,8 +14,8 @@ import { newChild, statusFromDraft, type Child } from './child'
 const keepCopies = (orders: WorkOrder[]) =>
   OfflineStorage.cacheWorkOrders(orders).catch((error: unknown) => log('orders not cached:', error))
 
-/** One that can't be loaded stays in the group, without a record. Null for one that was deleted since. */
-export async function loadChild(id: string): Promise<Child | null> {
+/** One that can't be loaded stays in the group, without a record. */
+export async function loadChild(id: string): Promise<Child> {
   try {
     const order = await getWorkOrder(id)
     if (order) void keepCopies([{ ...order, work_order_id: id }])
@@ -23,7 +23,6 @@ export async function loadChild(id: string): Promise<Child | null> {
   } catch (error) {
     log('order of the group not loaded:', id, error)
     if (isGone(error)) void OfflineStorage.dropCachedWorkOrder(id).catch(() => {})
-    if (statusOf(error) === 404) return null
     const cached = isRefusal(statusOf(error))
       ? null
       : await OfflineStorage.getCachedWorkOrder(id).catch(() => null)
