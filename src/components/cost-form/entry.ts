@@ -53,6 +53,7 @@ export function useCostEntry() {
     entry,
     editing,
     isStarted,
+    isKept: draft.isKept,
     /** What keeps it from being sent. */
     problem: computed(() => {
       const key = costProblem(entry.value)

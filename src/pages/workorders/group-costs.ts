@@ -119,7 +119,6 @@ export function useGroupCosts() {
     isStarted: form.isStarted,
 
     show(shown: HierarchyGroup): void {
-      if (working.busy.value) return toast(translate('common.submitting'))
       group.value = shown
       known.clear()
       pick(null)
