@@ -185,3 +185,15 @@ it('has a plan again that was worked on before the app was closed, unless its nu
   api.getEquipments.mockResolvedValue([{ equipment_id: 'EQ1-K-01', component_kind: 'K' }])
   await assetOf('')
 })
+
+it('lays no dialog over the screen to which its user has gone on when the server fails', async () => {
+  const { state, cover, close } = await open()
+  for (const row of state.rows.value) Object.assign(row, { edit_type: 'A', edit_model: 'A-1' })
+  api.apiRequest.mockRejectedValueOnce(new RequestError('the server is down for maintenance', 503))
+  const done = state.generate()
+  cover()
+  await done
+  expect(openQuestion.value).toBeNull()
+  expect(shownToast.value?.text).toContain('down for maintenance')
+  close()
+})

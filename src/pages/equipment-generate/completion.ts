@@ -194,7 +194,9 @@ export function useCompletion(page: Page<'equipment-generate'>) {
       if (isRefusal(statusOf(error))) isSent = false
       writeLog('warn', 'pages/equipment-generate', '[Equipment] components not generated:', error)
       const title = t('equipmentForm.generateFailed')
-      void tell(say(error, title), title)
+      // No dialog comes over the screen to which its user has gone on.
+      if (page.isTop()) void tell(say(error, title), title)
+      else toast(say(error, title), { duration: 3000 })
       return false
     }
   }
