@@ -182,6 +182,7 @@ export function useCreation(page: Page) {
     isMade.value = true
     void draft.drop()
     toast(t('createSuccess'), { icon: 'success' })
+    page.opener.emit('saved')
     page.later(timeToRead, () => void leave())
     return true
   }
