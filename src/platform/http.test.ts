@@ -63,6 +63,33 @@ it('delivers a file only when the server did', async () => {
   expect(await files.read(file, 'base64')).toBe(btoa('%PDF'))
 })
 
+it('goes on with a large file as long as some of it comes, and gives up when nothing more does', async () => {
+  vi.useFakeTimers()
+  const after = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+  const slow = (pauses: number[]) =>
+    vi.stubGlobal('fetch', async (_url: string, { signal }: RequestInit) => {
+      const body = new ReadableStream<Uint8Array>({
+        start: (into) => signal!.addEventListener('abort', () => into.error(signal!.reason)),
+        async pull(into) {
+          const pause = pauses.shift()
+          if (pause === undefined) return into.close()
+          await after(pause)
+          if (!signal!.aborted) into.enqueue(new TextEncoder().encode('%PDF'))
+        },
+      })
+      return new Response(body, { headers: { 'content-type': 'application/pdf' } })
+    })
+  slow([50_000, 50_000, 50_000])
+  const whole = download({ url: 'http://s/a.pdf' })
+  await vi.advanceTimersByTimeAsync(200_000)
+  expect(await files.read((await whole).file as string, 'base64')).toBe(btoa('%PDF%PDF%PDF'))
+
+  slow([50_000, 70_000])
+  const half = expect(download({ url: 'http://s/a.pdf' })).rejects.toMatchObject({ kind: 'timeout' })
+  await vi.advanceTimersByTimeAsync(200_000)
+  await half
+})
+
 it.each([
   ['http://s/files/report.pdf?x=1', '', '', 'report.pdf'],
   ['http://s/export/12', '', 'application/pdf', '12.pdf'],

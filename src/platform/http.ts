@@ -37,30 +37,36 @@ export interface UploadOptions {
 export interface DownloadOptions {
   url: string
   headers?: Record<string, string>
+  /** So long nothing may come. */
   timeout?: number
   signal?: AbortSignal
 }
 
 const defaultTimeout = 60_000
 
-/** The time-out covers the whole exchange, the reply's body included. */
+/** The time-out covers the whole exchange, the reply's body included. `goOn` begins it anew. */
 async function exchange<T>(
   url: string,
   options: RequestInit,
   timeout: number | undefined,
-  read: (reply: Response) => Promise<T>,
+  read: (reply: Response, goOn: () => void) => Promise<T>,
 ): Promise<T> {
   const controller = new AbortController()
   let isLate = false
-  const timer = setTimeout(() => {
-    isLate = true
-    controller.abort()
-  }, timeout ?? defaultTimeout)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const goOn = () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => {
+      isLate = true
+      controller.abort()
+    }, timeout ?? defaultTimeout)
+  }
+  goOn()
   const cancel = () => controller.abort()
   options.signal?.addEventListener('abort', cancel)
   if (options.signal?.aborted) cancel()
   try {
-    return await read(await fetch(url, { ...options, signal: controller.signal }))
+    return await read(await fetch(url, { ...options, signal: controller.signal }), goOn)
   } catch (error) {
     throw isLate ? failure('timeout', error) : asFailure(error, 'network')
   } finally {
@@ -125,12 +131,23 @@ function withoutContentType(headers: Record<string, string> = {}): Record<string
 /** `file` is '' unless the server delivered one (status 2xx). */
 export function download(options: DownloadOptions): Promise<{ status: number; file: LocalFile | '' }> {
   const { url, headers, timeout, signal } = options
-  return exchange(url, { headers, signal }, timeout, async (reply) => {
+  return exchange(url, { headers, signal }, timeout, async (reply, goOn) => {
     if (!reply.ok) return { status: reply.status, file: '' }
-    const content = await reply.blob()
+    const content = await received(reply, goOn)
     if (await isForeignPage(url, reply, content)) throw failure('network')
     return { status: reply.status, file: await create(content, deliveredName(reply)) }
   })
+}
+
+/** A large document takes minutes on a weak line: it is given up only when nothing more comes. */
+function received({ body, headers }: Response, goOn: () => void): Promise<Blob> {
+  const heard = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+    transform(part, into) {
+      goOn()
+      into.enqueue(part)
+    },
+  })
+  return new Response(body?.pipeThrough(heard), { headers }).blob()
 }
 
 /** A page to read on the spot, where a file was asked for, comes from a public network. */
