@@ -158,9 +158,20 @@ test("somebody else's finding for the same line isn't replaced without a questio
   // They may do so while the sheet is open, too.
   count.open(count.rows[0]!)
   await flushPromises()
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 5000)
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 15_000)
   stored[0]!.found = 4
   expect(await save(false)).toBe(4)
+  vi.restoreAllMocks()
+})
+
+test('the next count does not wait until all lines are read again', async () => {
+  const count = await open()
+  server.getCountLines.mockReturnValue(new Promise(() => {}))
+  count.open(count.rows[0]!)
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 9000)
+  void count.save({ found: 1 }, { result: 'matched' })
+  await flushPromises()
+  expect(count.opened).toBeNull()
   vi.restoreAllMocks()
 })
 

@@ -135,12 +135,13 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
   const write = useSureWrite<true>()
   /** What was sent of the opened line. */
   let sent: Partial<L>[] = []
+  let openedAt = 0
 
   /** With what somebody else has found for the same line since it was opened. Null when it isn't to be sent. */
   async function withOthers(line: L, own: Record<string, unknown>): Promise<Record<string, unknown> | null> {
-    // Its sheet may have been open for as long as it takes to count a shelf. Whoever counts hundreds of lines on a weak
-    // network isn't held up at each of them.
-    await within(2000, lines.renewOld(3000)).catch(() => {})
+    // Its sheet may have been open for as long as it takes to count a shelf. Whoever counts line after line doesn't wait
+    // until all are read again.
+    if (Date.now() - openedAt > 10_000) await within(2000, lines.renewOld(3000)).catch(() => {})
     const now = list.rows.value.find((one) => one.id === line.id)
     if (!now) return own
     const plain = (state: object) =>
@@ -253,6 +254,7 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
     open(line: L): void {
       sent = []
       opened.value = { taskId: taskId.value, line }
+      openedAt = Date.now()
       // Until it is saved, it is mostly known whether somebody else has counted it.
       void lines.renewOld()
     },
