@@ -3,6 +3,7 @@ import { readonly, ref } from 'vue'
 import { submit } from '@/composables/approvals/actions'
 import { confirm } from '@/composables/asking/confirm'
 import { usePdfExport } from '@/composables/documents/export-pdf'
+import { failureWords } from '@/composables/writing/failure-words'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { emit } from '@/platform/bus'
 import type { Page } from '@/platform/pages'
@@ -10,7 +11,7 @@ import { toast } from '@/platform/toast'
 import { apiRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { path, query } from '@/utils/server/address'
-import { failureText, orGone } from '@/utils/server/failure'
+import { orGone } from '@/utils/server/failure'
 import { readRecord } from '@/utils/server/replies'
 import { readApproval, type Paper } from './paper-approval'
 
@@ -54,6 +55,7 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
   ): Promise<boolean> {
     if (acting.value) return false
     async function attempt(): Promise<boolean> {
+      const say = failureWords()
       acting.value = true
       try {
         await act()
@@ -61,7 +63,7 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
       } catch (error) {
         failed(action, error)
         const status = Object.fromEntries(Object.entries(refusals).map(([code, key]) => [code, t(key)]))
-        toast(failureText(error, { status, server: true, fallback: t(fallback) })!)
+        toast(say(error, t(fallback), status))
         void renew()
         return false
       } finally {

@@ -11,4 +11,5 @@ it('says what has failed once its screen was left', () => {
   stack.value = stack.value.slice(0, 1)
   expect(say(error, 'Not closed')).toMatch(/^Not closed.+server down$/)
   expect(say(new Error('internal'), 'Not closed')).toBe('Not closed')
+  expect(say(error, 'Not closed', { 503: 'come back later' })).toMatch(/^Not closed.+come back later$/)
 })

@@ -7,6 +7,7 @@ import { useBusy } from '@/composables/screen/busy'
 import { backOr } from '@/composables/screen/leave'
 import { useTicks } from '@/composables/screen/ticks'
 import { useDraft } from '@/composables/writing/drafts'
+import { failureWords } from '@/composables/writing/failure-words'
 import { newTried, useSureWrite } from '@/composables/writing/sure-write'
 import { replaceAll, type Page } from '@/platform/pages'
 import { toast } from '@/platform/toast'
@@ -14,7 +15,7 @@ import { apiRequest, getAggregateReport } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { query } from '@/utils/server/address'
-import { failureText, orNull } from '@/utils/server/failure'
+import { orNull } from '@/utils/server/failure'
 import { readList, readRecord, type Row } from '@/utils/server/replies'
 import { todayYmd } from '@/utils/text/format'
 import { periodOf, sourceRows, type SourceBill } from './source-bills'
@@ -156,6 +157,7 @@ export function useCreation(page: Page) {
   const { busy, run } = useBusy()
 
   async function create(): Promise<boolean> {
+    const say = failureWords()
     const body: Body = {
       title: form.title,
       customer_id: period.value.choice || null,
@@ -175,8 +177,7 @@ export function useCreation(page: Page) {
       )
     } catch (error) {
       log('create', error)
-      const status = { 403: t('noPermissionCreate') }
-      toast(failureText(error, { status, server: true, fallback: t('createFailed') })!)
+      toast(say(error, t('createFailed'), { 403: t('noPermissionCreate') }))
       return false
     }
     isMade.value = true

@@ -6,6 +6,7 @@ import { useLoad } from '@/composables/reading/load'
 import { useBusy } from '@/composables/screen/busy'
 import { backOr } from '@/composables/screen/leave'
 import { useDraft } from '@/composables/writing/drafts'
+import { failureWords } from '@/composables/writing/failure-words'
 import { newTried } from '@/composables/writing/sure-write'
 import { redirect, type Page } from '@/platform/pages'
 import { toast } from '@/platform/toast'
@@ -93,6 +94,7 @@ export function useWriting(page: Page, opened: string) {
   const { busy, run } = useBusy()
 
   async function save(): Promise<boolean> {
+    const say = failureWords()
     await reports.settled()
     const problem = formProblem(form.value) || (await photos.send())
     if (problem) {
@@ -113,8 +115,7 @@ export function useWriting(page: Page, opened: string) {
     } catch (error) {
       log('save', error)
       const status = { 403: t(editing ? 'noPermissionUpdate' : 'noPermissionCreate') }
-      const fallback = t(editing ? 'updateFailed' : 'createFailed')
-      toast(failureText(error, { status, server: true, fallback })!)
+      toast(say(error, t(editing ? 'updateFailed' : 'createFailed'), status))
       // A colleague has deleted it: what was entered can still be saved as a new one.
       if (statusOf(error) === 404) stored.value = ''
       return false
