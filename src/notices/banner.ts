@@ -6,7 +6,7 @@ import type { TopNotice } from '@/types'
 import { translate } from '@/utils/i18n'
 import { isNotificationDismissed } from './approval-echo'
 import { noticeType } from './delivery'
-import { forgetStoredNotice, takeStoredNotice } from './stored-notice'
+import { takeStoredNotice } from './stored-notice'
 
 export interface ShownNotice {
   title: string
@@ -63,7 +63,7 @@ export function useTopNotice(page: Page, { waited, open }: TopNoticeOptions): To
   useBus('top-notice-received', (heard) => {
     if (!page.isTop()) return
     show(heard)
-    forgetStoredNotice()
+    takeStoredNotice()
   })
   page.onShow(() => {
     // Whoever left while it stood has not read it, or has dealt with what it tells.

@@ -88,6 +88,7 @@ export function handleRealtimeNotification(notification: unknown, source: 'ws' |
 export function deliver(notice: TopNotice): void {
   store.set('kalvio_workorders_notice', notice)
   if (!inForeground()) return
+  store.remove('kalvio_shown_notice')
   if (Date.now() - lastShowAt < wakingMs) showSoon()
   else showWaiting()
 }

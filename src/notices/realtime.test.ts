@@ -49,7 +49,7 @@ beforeEach(() => {
   reply()
   showNotice.mockClear()
   signIn()
-  store.remove('kalvio_workorders_notice')
+  store.remove('kalvio_workorders_notice', 'kalvio_shown_notice')
   store.set('api_base_url', 'https://works.example:8443')
   store.set('kalvio_tenant_id', 'T&1')
   realtime.listenToRealtimeEvents()
@@ -201,6 +201,16 @@ describe('a delivered notice', () => {
     inForeground = false
     push('N-1')
     expect([heard.length, showNotice.mock.calls.length]).toEqual([0, 0])
+    inForeground = true
+    replayStoredNoticeOnShow()
+    await tick(900)
+    expect(showNotice).toHaveBeenCalledOnce()
+  })
+
+  test('is not shown again when a tab in the background got it later', async () => {
+    push('N-1')
+    inForeground = false
+    push('N-1')
     inForeground = true
     replayStoredNoticeOnShow()
     await tick(900)

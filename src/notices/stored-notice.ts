@@ -9,14 +9,18 @@ const key = 'kalvio_workorders_notice'
 /** The waiting notice, or null when there is none or it can't be read. */
 export function storedNotice(): TopNotice | null {
   const notice = readJson(store.get(key))
-  return isRecord(notice) ? notice : null
+  if (!isRecord(notice)) return null
+  const { id } = notice as TopNotice
+  // A tab in the background may get it, and store it, after the one in front has shown it.
+  return id && id === store.get('kalvio_shown_notice') ? null : notice
 }
 
 export const forgetStoredNotice = (): void => store.remove(key)
 
-/** Takes the waiting notice out of its slot; one that can't be read goes too. */
+/** Takes the waiting notice out of its slot, to show it; one that can't be read goes too. */
 export function takeStoredNotice(): TopNotice | null {
   const notice = storedNotice()
   forgetStoredNotice()
+  if (notice?.id) store.set('kalvio_shown_notice', notice.id)
   return notice
 }
