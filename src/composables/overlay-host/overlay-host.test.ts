@@ -185,7 +185,7 @@ describe('starting', () => {
   ])('leaves it to the inspection which orders a group has that %s', async (_, reply, started) => {
     const { drawer, showOrder } = hostOf({ start: startWork('home') })
     vi.mocked(api.getHierarchyGroups).mockImplementationOnce(reply)
-    await showOrder(pair)
+    await showOrder(structuredClone(pair))
     await drawer.start()
     expect(push.mock.calls).toEqual([['inspection', { ...inspection, ids: undefined }]])
     // Its card may have been read long ago.

@@ -13,7 +13,7 @@ const odd = async (n: number) => {
   if (n % 2 === 0) throw new Error('no')
 }
 
-const orders = [
+const orders = () => [
   { work_order_id: '1', status: 'PENDING' },
   { work_order_id: '2', status: 'in-progress' },
   { work_order_id: '3', status: '待处理' },
@@ -26,7 +26,7 @@ it.each([
   vi.mocked(api.updateWorkOrderStatus).mockImplementation(async (id) => {
     if (id === '3') throw new Error('no')
   })
-  await openBatchInspection({ groupId: 'HG', groupName: 'A & B', orders, atOnce, from: 'home' })
+  await openBatchInspection({ groupId: 'HG', groupName: 'A & B', orders: orders(), atOnce, from: 'home' })
   expect(vi.mocked(api.updateWorkOrderStatus).mock.calls.map(([id]) => id)).toEqual(started)
   const query = { batch: 'true', groupId: 'HG', groupName: 'A & B', ids: '1,2,3,4', from: 'home' }
   expect(push).toHaveBeenCalledWith('inspection', query)
@@ -35,7 +35,7 @@ it('waits some seconds for a silent server, and no longer', async () => {
   vi.useFakeTimers()
   vi.mocked(push).mockClear()
   vi.mocked(api.updateWorkOrderStatus).mockReturnValueOnce(new Promise(() => {}))
-  void openBatchInspection({ groupId: 'HG', orders })
+  void openBatchInspection({ groupId: 'HG', orders: orders() })
   await vi.advanceTimersByTimeAsync(7000)
   expect(push).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1000)

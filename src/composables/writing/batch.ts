@@ -56,6 +56,9 @@ const notStarted = (order: WorkOrder, error: unknown) =>
 /** Nobody stands longer before a silent server: the starting goes on behind the inspection. */
 const patience = 8000
 
+/** Until they are read again, nobody knows which of them were finished there: none is put back in progress. */
+const inspected = new WeakSet<WorkOrder>()
+
 /** Starts the waiting orders of a group and opens its inspection, whatever failed. */
 export async function openBatchInspection(inspection: BatchInspection): Promise<void> {
   const {
@@ -68,7 +71,7 @@ export async function openBatchInspection(inspection: BatchInspection): Promise<
     from,
     focus,
   } = inspection
-  const waiting = orders.filter((order) => isWaiting(order.status))
+  const waiting = orders.filter((order) => !inspected.has(order) && isWaiting(order.status))
   if (waiting.length) {
     const end = loading(translate('home.preparing'))
     const starting: Promise<unknown> = atOnce
@@ -77,6 +80,7 @@ export async function openBatchInspection(inspection: BatchInspection): Promise<
     await within(patience, starting).catch(() => {})
     end()
   }
+  for (const order of orders) inspected.add(order)
   const ids = isPart ? undefined : orders.map((order) => order.work_order_id).join(',')
   await push('inspection', { batch: 'true', groupId, groupName, ids, from, focus })
 }

@@ -151,7 +151,8 @@ it('puts no order back in progress that may have been finished in the inspection
   const { inspect } = scope.run(() => useGroupActions({ changed: vi.fn(), replace: vi.fn() }))!
   const shown = groupOf('pending')
   await inspect(shown)
-  await inspect(shown)
+  // As it is once one of its orders was rated.
+  await inspect({ ...shown })
   expect(mocked.updateWorkOrderStatus).toHaveBeenCalledTimes(3)
   await inspect(groupOf('pending'))
   expect(mocked.updateWorkOrderStatus).toHaveBeenCalledTimes(6)

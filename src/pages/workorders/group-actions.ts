@@ -22,8 +22,6 @@ export function useGroupActions({ changed, replace }: GroupChanges) {
   const sop = useSop()
   const running = useBusy()
   const looking = useBusyRows()
-  /** Until the list is read again nobody knows which of their orders are finished: none is put back in progress. */
-  const inspected = new WeakSet<HierarchyGroup>()
   const materialGroup = shallowRef<HierarchyGroup | null>(null)
 
   return {
@@ -45,10 +43,8 @@ export function useGroupActions({ changed, replace }: GroupChanges) {
           groupId: group.hierarchy_group_id,
           groupName: group.hierarchy_plan_name ?? '',
           orders,
-          isWaiting: inspected.has(group) ? () => false : undefined,
           from: 'workorders',
         })
-        inspected.add(group)
       }),
     viewSop: (group: HierarchyGroup) => sop.openGroup(childrenOf(group), group.hierarchy_group_id),
 
