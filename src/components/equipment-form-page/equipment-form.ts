@@ -5,6 +5,7 @@ import { known } from '@/composables/reading/known'
 import { useLoad } from '@/composables/reading/load'
 import { changesIn, merging } from '@/composables/writing/changes'
 import { useDraft } from '@/composables/writing/drafts'
+import { failureWords } from '@/composables/writing/failure-words'
 import { newTried, useSureWrite } from '@/composables/writing/sure-write'
 import type { Page } from '@/platform/pages'
 import { system } from '@/platform/system'
@@ -12,7 +13,7 @@ import { toast } from '@/platform/toast'
 import type { CustomField } from '@/records/custom-fields'
 import type { Equipment } from '@/types'
 import { getCustomFieldOptions, getEquipment, updateEquipment } from '@/utils/api'
-import { failureText, statusOf } from '@/utils/server/failure'
+import { statusOf } from '@/utils/server/failure'
 import { readViewMode } from '@/utils/navigation/equipment-screen'
 import { getCurrentLocale, translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
@@ -238,6 +239,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
   })
 
   async function save(): Promise<boolean> {
+    const say = failureWords()
     const body = isNew ? bodyOf() : await updateBody()
     if (!body) return false
     try {
@@ -261,7 +263,7 @@ export function useEquipmentForm(page: Page, { id, returnTo }: FormOptions) {
       return true
     } catch (error) {
       if (isNew && statusOf(error) === 409 && body.equipment_id) code.status.value = 'dup'
-      toast(failureText(error, { server: true, fallback: t('equipmentForm.saveFailed') })!)
+      toast(say(error, t('equipmentForm.saveFailed')))
       return false
     }
   }

@@ -6,13 +6,14 @@ import { useStockList } from '@/composables/materials/spare-parts'
 import { useBusy } from '@/composables/screen/busy'
 import { useExclusiveOpen } from '@/composables/screen/exclusive-open'
 import { useDraft } from '@/composables/writing/drafts'
+import { failureWords } from '@/composables/writing/failure-words'
 import { newTried, useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import { loading } from '@/platform/loading'
 import { toast } from '@/platform/toast'
 import { apiRequest, getPurchaseRequestReceipts, getSpareParts } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { path } from '@/utils/server/address'
-import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
+import { isRefusal, statusOf } from '@/utils/server/failure'
 import { readList } from '@/utils/server/replies'
 import { buildOptions } from '@/utils/text/options'
 import { typedNumber } from '@/utils/text/typed-number'
@@ -116,6 +117,7 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
   async function send(id: string, lines: readonly ReceiptLine[]) {
     const body = receiptBody(lines, form.store, form.remark)
     let text = t('receiptSuccess')
+    const say = failureWords()
     try {
       const isOther = JSON.stringify(tried.sent) !== JSON.stringify(body)
       if (tried.sent && isOther && (await write.lookFor('receive', () => findSent(id)))) {
@@ -138,7 +140,7 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
         }
       }
     } catch (error) {
-      toast(failureText(error, { server: true, fallback: t('receiptFailed') })!)
+      toast(say(error, t('receiptFailed')))
       // Somebody else may have booked them.
       if (isRefusal(statusOf(error))) {
         saved()

@@ -2,12 +2,12 @@
 import { computed, ref } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useDraft } from '@/composables/writing/drafts'
+import { failureWords } from '@/composables/writing/failure-words'
 import { newTried } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
 import type { PurchaseRequest } from '@/types'
 import { apiRequest } from '@/utils/api'
 import { path } from '@/utils/server/address'
-import { failureText } from '@/utils/server/failure'
 import { soon } from '@/utils/within'
 import { useChoices } from './choices'
 import {
@@ -111,6 +111,7 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
     let body = own
     let shown = savedAs(form.value, own)
     const editing = id.value
+    const say = failureWords()
     try {
       if (editing) {
         const merged = await saving.withOthers(editing, own, known)
@@ -126,7 +127,7 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
       void draft.drop()
       saved(request, shown)
     } catch (error) {
-      toast(failureText(error, { server: true, fallback: t('saveFailed') })!)
+      toast(say(error, t('saveFailed')))
     }
   }
 

@@ -4,13 +4,14 @@ import { useOptions } from '@/composables/reading/options'
 import { useBusy, useBusyRows } from '@/composables/screen/busy'
 import { merging } from '@/composables/writing/changes'
 import { useDraft } from '@/composables/writing/drafts'
+import { failureWords } from '@/composables/writing/failure-words'
 import { newTried } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/toast'
 import type { User } from '@/types'
 import { getDepartmentTree, getUserOptions } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { failureText, isGone, statusOf } from '@/utils/server/failure'
+import { isGone, statusOf } from '@/utils/server/failure'
 import { readList, type Row } from '@/utils/server/replies'
 import { flattenTree } from '@/utils/text/options'
 import { soon } from '@/utils/within'
@@ -99,6 +100,7 @@ export function useWriting(saved: () => unknown) {
 
   async function send(): Promise<void> {
     const editing = id.value
+    const say = failureWords()
     try {
       if (editing) {
         const merged = await changedIn(editing)
@@ -109,9 +111,8 @@ export function useWriting(saved: () => unknown) {
       } else await saving.create(bodyOf(form.value))
     } catch (error) {
       writeLog('error', 'pages/shift-handover', '[Handover] not saved:', error)
-      const text = failureText(error, { server: true, fallback: translate('common.saveFailed') })!
       // Mostly it names a field, and these reach down to the buttons.
-      toast(text, { position: 'top' })
+      toast(say(error, translate('common.saveFailed')), { position: 'top' })
       // A colleague has deleted it: what was entered can still be saved as a new one.
       if (editing && statusOf(error) === 404) {
         id.value = ''
