@@ -53,4 +53,8 @@ test('a filter that was set in one view never makes the other look empty', async
   await expect(tasks.locator('.skeleton').last()).toBeVisible()
   answer()
   await expect(tasks.locator('.group').first()).toContainText('进行中')
+  // A tap on the view that is shown reads it anew.
+  const anew = page.waitForRequest('**/hierarchy-groups?*')
+  await tasks.getByRole('tab', { name: '装备' }).tap()
+  await anew
 })
