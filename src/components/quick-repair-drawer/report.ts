@@ -1,5 +1,4 @@
 /** What a fault report holds, and how it becomes a work order: once, whatever happens on the way. */
-import type { PhotosSent } from '@/composables/writing/photos'
 import { lookToItsEnd } from '@/composables/writing/sure-write'
 import type { Attempt, Equipment, LocalFile, WorkOrder } from '@/types'
 import { createWorkOrder, getWorkOrderAttachments, getWorkOrders, uploadWorkOrderFile } from '@/utils/api'
@@ -7,8 +6,8 @@ import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { touch } from '@/utils/navigation/markers'
 import { findArrived } from '@/utils/offline/arrival'
-import { findFile, keepRefused, sendEach } from '@/utils/offline/replay'
-import { attemptAfter, grace, newAttempt, timeLeft } from '@/utils/offline/requests'
+import { findFile, sendEach, type PhotosSent } from '@/utils/offline/replay'
+import { attemptAfter, grace, newAttempt, refusePicture, timeLeft } from '@/utils/offline/requests'
 import { firstText, readList } from '@/utils/server/replies'
 import { within } from '@/utils/within'
 import type { RepairPriority } from '@/vocabulary/priority'
@@ -132,17 +131,13 @@ async function sendPhotos(
   // Of the first one only the answer may have got lost.
   const asks = isResumed && photos.length > 0
   const listed = asks ? await orNothing(within(lookPatience, getWorkOrderAttachments(workOrderId))) : []
-  let refused = 0
-  const missing = await sendEach(
+  return sendEach(
     photos,
     async (photo) => {
       const isThere = photo === photos[0] && findFile(listed, photo)
       if (!isThere) await uploadWorkOrderFile(workOrderId, photo, 'photo')
     },
     (left) => note({ photos: left }),
-    async (photo, error) => {
-      if (await keepRefused(workOrderId, { file: photo, kind: 'photo' }, error)) refused++
-    },
+    (photo, error) => refusePicture(workOrderId, { file: photo, kind: 'photo' }, error),
   )
-  return { missing: missing - refused, waiting: refused }
 }

@@ -3,7 +3,7 @@ import type { Off, OfflineRequest, OfflineRequestType, Owner, QueuedFile } from 
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { readList } from '@/utils/server/replies'
 import { hasArrived } from '@/utils/offline/arrival'
-import { sendPictures } from '@/utils/offline/replay'
+import { sendPictures, type PhotosSent } from '@/utils/offline/replay'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { storedUser } from '@/utils/session/current-user'
 import { currentOwner, isAtWork } from '@/utils/session/owner'
@@ -30,8 +30,8 @@ export interface QueuedWrite {
   kept?(): unknown
 }
 
-/** `missing`: so many pictures were refused, or gone from the phone. `onPhone`: it still has those of them. */
-type Arrived<R> = { sent: R; missing?: number; onPhone?: number }
+/** With the pictures that haven't arrived. */
+type Arrived<R> = { sent: R } & Partial<PhotosSent>
 
 export type Sent<R> =
   | Arrived<R>
@@ -106,18 +106,14 @@ async function sendWithPictures<R>(
   { id, owner }: Entry,
 ): Promise<Arrived<R>> {
   const request = { body: JSON.stringify(body), metadata: { ...meta, type, workOrderId, files } }
-  const {
-    body: complete,
-    missing,
-    refused,
-  } = await sendPictures(request, async (done) => {
+  const { body: complete, ...lost } = await sendPictures(request, async (done) => {
     // With each step the time begins anew in which nobody else may send it.
     const edit = () => ({ ...done, attempt: OfflineStorage.newAttempt() })
     await OfflineStorage.changeRequest(id, edit, owner).catch(() => {})
     if (!isAtWork(owner)) throw new Error('the user has changed')
   })
   const sent = await send(JSON.parse(complete) as Record<string, unknown>)
-  return { sent, missing, onPhone: refused }
+  return { sent, ...lost }
 }
 
 async function end<R>(sending: Promise<Arrived<R>>, entry: Entry): Promise<Sent<R>> {

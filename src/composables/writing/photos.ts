@@ -9,7 +9,7 @@ import { notStoredText } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
-import { sendEach } from '@/utils/offline/replay'
+import { sendEach, type PhotosSent } from '@/utils/offline/replay'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner, isAtWork } from '@/utils/session/owner'
 import { resolveFileUrl } from '@/utils/session/server-address'
@@ -72,13 +72,6 @@ export async function uploadAll(
 /** Nobody waits longer for photos that are safe on the phone. */
 const patience = 8000
 
-export interface PhotosSent {
-  /** Gone from the phone, or refused and not kept. */
-  missing: number
-  /** On the phone, and still to be sent: by themselves, or from the profile, which says what was refused. */
-  waiting: number
-}
-
 /** On a full phone. Answers how many are missing. */
 async function sendAtOnce(
   orders: readonly string[],
@@ -87,12 +80,15 @@ async function sendAtOnce(
 ): Promise<number> {
   const all = orders.flatMap((order) => photos.map((photo) => ({ order, photo })))
   let left = all.length
-  const refused = sendEach(
+  const sending = sendEach(
     all,
     ({ order, photo }) => uploadWorkOrderFile(order, photo, kind),
     (rest) => (left = rest.length),
   )
-  return refused.catch(() => left)
+  return sending.then(
+    ({ missing }) => missing,
+    () => left,
+  )
 }
 
 /** Sends photos to orders that the server has already, to each all of them. `stored`: the phone keeps them all by now. */
@@ -130,24 +126,23 @@ export async function sendOrderPhotos(
     return { missing: notStored.length * photos.length, waiting: ids.length * photos.length }
   const lost = await sendAtOnce(notStored, photos, kind)
   const sending = OfflineStorage.syncOfflineRequests(MobileAuth, ids)
-  const outcome = sending.then(({ missing = 0, refused = 0 }) => ({ missing: missing - refused, refused }))
-  const result = await within(patience, outcome).catch(() => null)
+  const result = await within(patience, sending).catch(() => null)
   // Nobody is told in front of the form any more.
   if (!result)
-    void outcome.then(
-      ({ missing, refused }) => {
-        const text = photosText({ missing, waiting: refused })
+    void sending.then(
+      (late) => {
+        const text = photosText(late)
         if (text) toast(text)
       },
       () => {},
     )
   const left = (await OfflineStorage.getPendingRequests()).filter(({ id }) => ids.includes(id))
   const waiting = left.reduce((sum, { metadata }) => sum + (metadata.files?.length ?? 0), 0)
-  return { missing: lost + (result?.missing ?? 0), waiting: waiting + (result?.refused ?? 0) }
+  return { missing: lost + (result?.missing ?? 0), waiting: waiting + (result?.waiting ?? 0) }
 }
 
 /** What a success adds about photos that aren't there yet; '' when all are. */
-export const photosText = ({ missing, waiting }: PhotosSent): string =>
+export const photosText = ({ missing, waiting }: Partial<PhotosSent>): string =>
   [
     missing && translate('tasks.photosMissing', { count: missing }),
     waiting && translate('tasks.photosWaiting', { count: waiting }),

@@ -12,19 +12,27 @@ import { resolveFileUrl } from '../session/server-address'
 /** The server refuses the file, or the phone has lost it. */
 const isLost = (error: unknown) => isRefusal(statusOf(error)) || kindOf(error) === 'unavailable'
 
+/** How many photos the server doesn't have. */
+export interface PhotosSent {
+  /** Gone from the phone, or refused and not kept. */
+  missing: number
+  /** On the phone, and still to be sent: by themselves, or from the profile, which says what was refused. */
+  waiting: number
+}
+
 /**
  * Sends files one after the other: together they would be too much for a weak network. One that will never arrive is left
- * out and counted, `lost` hears of it, and the others go. Rejects when one gets no answer: it and those behind it wait. `next` hears after
- * each which are left, so that the next try goes on from there.
+ * out and counted, and the others go. Rejects when one gets no answer: it and those behind it wait. `next` hears after
+ * each which are left, so that the next try goes on from there. `keep` may save one that the server refuses.
  */
 export async function sendEach<T>(
   files: readonly T[],
   send: (file: T) => Promise<unknown>,
   next: (left: T[]) => unknown = () => {},
-  lost: (file: T, error: unknown) => unknown = () => {},
-): Promise<number> {
+  keep: (file: T, error: unknown) => Promise<boolean> = async () => false,
+): Promise<PhotosSent> {
   const left = [...files]
-  let missing = 0
+  const lost = { missing: 0, waiting: 0 }
   while (left.length) {
     try {
       // oxlint-disable-next-line no-await-in-loop
@@ -32,20 +40,16 @@ export async function sendEach<T>(
     } catch (error) {
       if (!isLost(error)) throw error
       writeLog('warn', 'utils/offline-storage', '[OfflineStorage] a file is missing:', error)
-      missing++
       // oxlint-disable-next-line no-await-in-loop
-      await lost(left[0]!, error)
+      const isKept = isRefusal(statusOf(error)) && (await keep(left[0]!, error))
+      lost[isKept ? 'waiting' : 'missing']++
     }
     left.shift()
     // oxlint-disable-next-line no-await-in-loop
     await next([...left])
   }
-  return missing
+  return lost
 }
-
-/** Keeps a picture that the server refuses. False for one that is gone from the phone. */
-export const keepRefused = async (workOrderId: string, picture: QueuedFile, error: unknown) =>
-  isRefusal(statusOf(error)) && refusePicture(workOrderId, picture, error)
 
 /** Whether a file has arrived although its answer got lost: pictures have names that no other has. */
 export const findFile = (listed: unknown, file: string): object | undefined =>
@@ -67,19 +71,17 @@ function without({ body, metadata }: Write, { file, field }: QueuedFile, address
 }
 
 /**
- * Sends the pictures of a write and puts their addresses into its body. Answers that body, how many are missing,
- * and how many of them the phone still has, since the server has refused them.
+ * Sends the pictures of a write and puts their addresses into its body. Answers that body, and how many haven't arrived.
  * `keep` stores how far it got. `found` is the first picture on the server, when an earlier try has arrived.
  */
 export async function sendPictures(
   write: Write,
   keep: (fields: Write) => Promise<unknown>,
   found?: object,
-): Promise<{ body: string; missing: number; refused: number }> {
+): Promise<PhotosSent & { body: string }> {
   const { files = [], workOrderId } = write.metadata
   let now = write
-  let refused = 0
-  const missing = await sendEach(
+  const lost = await sendEach(
     files,
     async (picture) => {
       const isThere = found && picture === files[0]
@@ -91,9 +93,7 @@ export async function sendPictures(
       now = without(now, picture, address && resolveFileUrl(address))
     },
     () => keep(now),
-    async (picture, error) => {
-      if (await keepRefused(workOrderId, picture, error)) refused++
-    },
+    (picture, error) => refusePicture(workOrderId, picture, error),
   )
-  return { body: now.body, missing, refused }
+  return { body: now.body, ...lost }
 }

@@ -6,7 +6,7 @@ import { isRefusal, kindOf, statusOf } from '../server/failure'
 import { path } from '../server/address'
 import { writeLog } from '../log'
 import { hasArrived, isEqualWrite } from './arrival'
-import { findFile, sendPictures } from './replay'
+import { findFile, sendPictures, type PhotosSent } from './replay'
 import {
   changeRequest,
   completeRequest,
@@ -25,6 +25,7 @@ import { currentOwner, isAtWork } from '../session/owner'
 import { firstText, readList } from '../server/replies'
 
 const maxRetries = 3
+const none: PhotosSent = { missing: 0, waiting: 0 }
 
 const log = (level: 'log' | 'error', text: string, ...parts: unknown[]) =>
   writeLog(level, 'utils/offline-storage', `[OfflineStorage] ${text}`, ...parts)
@@ -36,15 +37,12 @@ export interface Sender {
   ): Promise<unknown>
 }
 
-export interface SyncResult {
+/** With the pictures that the server doesn't have, if there are any. */
+export interface SyncResult extends Partial<PhotosSent> {
   successCount: number
   failCount: number
   /** Left alone: a try of theirs may still arrive, or another tab is sending them. */
   waitCount: number
-  /** Pictures that were refused, or gone from the phone. */
-  missing?: number
-  /** Those of them that the phone still has. */
-  refused?: number
 }
 
 /** What was asked for last: the others wait for those before them. */
@@ -83,9 +81,10 @@ async function sendWaiting(auth: Sender, only?: readonly string[]): Promise<Sync
       if (outcome === 'later') result.waitCount++
       if (typeof outcome === 'string') continue
       if (!outcome.isEmpty) result.successCount++
-      result.failCount += outcome.missing
-      if (outcome.missing) result.missing = (result.missing ?? 0) + outcome.missing
-      if (outcome.refused) result.refused = (result.refused ?? 0) + outcome.refused
+      for (const kind of ['missing', 'waiting'] as const) {
+        result.failCount += outcome[kind]
+        if (outcome[kind]) result[kind] = (result[kind] ?? 0) + outcome[kind]
+      }
       log('log', '同步成功:', id)
     } catch (error) {
       result.failCount++
@@ -98,9 +97,7 @@ async function sendWaiting(auth: Sender, only?: readonly string[]): Promise<Sync
   return result
 }
 
-interface Done {
-  missing: number
-  refused?: number
+interface Done extends PhotosSent {
   /** None of its pictures has arrived. */
   isEmpty?: boolean
 }
@@ -117,7 +114,7 @@ async function sendOne(id: string, auth: Sender, owner: Owner): Promise<Outcome>
   const { attempt, fields, url, metadata } = found.entry
   if (attempt && (await isRated(found.entry, auth))) {
     await completeRequest(id, owner)
-    return { missing: 0 }
+    return none
   }
   // Before its pictures it hasn't left.
   if (attempt && fields && !metadata.files?.length) {
@@ -129,22 +126,22 @@ async function sendOne(id: string, auth: Sender, owner: Owner): Promise<Outcome>
     const sent = await readSentWrites(owner)
     if (hasArrived(now.entry, records, { user: storedUser() ?? {}, sent })) {
       await completeRequest(id, owner)
-      return { missing: 0 }
+      return none
     }
   }
-  const { body, missing, refused } = await sendFiles(found.entry, auth, owner)
+  const { body, missing, waiting } = await sendFiles(found.entry, auth, owner)
   if (metadata.type === 'photo') {
     await completeRequest(id, owner)
-    return { missing, refused, isEmpty: missing === metadata.files?.length }
+    return { missing, waiting, isEmpty: missing + waiting === metadata.files?.length }
   }
-  return (await send({ ...found.entry, body }, auth, owner)) ? { missing, refused } : 'later'
+  return (await send({ ...found.entry, body }, auth, owner)) ? { missing, waiting } : 'later'
 }
 
 /** A picture that was tried without an answer is looked for among the files of its order. */
 async function sendFiles(entry: OfflineRequest, auth: Sender, owner: Owner) {
   const { id, metadata } = entry
   const [first] = metadata.files ?? []
-  if (!first) return { body: entry.body, missing: 0, refused: 0 }
+  if (!first) return { body: entry.body, ...none }
   const found = entry.attempt && findFile(await readFiles(metadata.workOrderId, auth), first.file)
   const note = (fields: Partial<OfflineRequest>) => changeRequest(id, () => fields, owner).catch(() => {})
   await note({ attempt: newAttempt() })

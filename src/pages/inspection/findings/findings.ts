@@ -59,8 +59,8 @@ export function useFindings({ current, addPart }: Pick<InspectionCore, 'current'
   /** The answer may come when another order is on the screen. */
   function follow(orderId: string, result: Sent<Finding>): void {
     if ('sent' in result) {
-      const { sent, missing = 0, onPhone = 0 } = result
-      const left = photosText({ missing: missing - onPhone, waiting: onPhone })
+      const { sent } = result
+      const left = photosText(result)
       if (left) showSizedToast(`${t('inspection.findingRecorded')} · ${left}`)
       else showSizedToast({ title: t('inspection.findingRecorded'), icon: 'success' })
       const others = saved.value.value?.filter((row) => row.finding_id !== sent.finding_id)
