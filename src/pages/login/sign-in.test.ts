@@ -93,6 +93,23 @@ describe('the tenants that the credentials open', () => {
     await vi.advanceTimersByTimeAsync(800)
     expect(tenants.tenantList.value).toEqual([east, port])
   })
+
+  it('are asked for again only on demand once the server has refused: some lock the account after a few tries', async () => {
+    answers['verify-credentials'] = { status: 401, body: {} }
+    const { form, tenants } = open()
+    Object.assign(form, { username: 'wang', password: 'wrong' })
+    await vi.advanceTimersByTimeAsync(800)
+    // The field is left, then the tab.
+    tenants.verifyUnasked()
+    tenants.debouncedVerify()
+    await vi.advanceTimersByTimeAsync(800)
+    expect(sentTo('verify-credentials')).toHaveLength(1)
+    await tenants.untilVerified()
+    expect(sentTo('verify-credentials')).toHaveLength(2)
+    form.password = 'right'
+    await vi.advanceTimersByTimeAsync(800)
+    expect(sentTo('verify-credentials')).toHaveLength(3)
+  })
 })
 
 describe('signing in', () => {

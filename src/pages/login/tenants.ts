@@ -79,6 +79,11 @@ export function useTenants(form: Credentials) {
     }
   }
 
+  /** Nobody asked for it: what was refused isn't sent again, for some servers lock the account after a few tries. */
+  function verifyUnasked(): void {
+    if (!problem.value?.isRefusal) void verifyCredentials()
+  }
+
   /** Resolves when it is known what the credentials open, or when others are being typed. */
   async function untilVerified(): Promise<void> {
     void verifyCredentials()
@@ -88,7 +93,7 @@ export function useTenants(form: Credentials) {
 
   function debouncedVerify(): void {
     stopWaiting()
-    if (form.username && form.password) stopWaiting = timers.after(restMs, () => void verifyCredentials())
+    if (form.username && form.password) stopWaiting = timers.after(restMs, verifyUnasked)
   }
 
   /** What runs is about other credentials by now. */
@@ -123,7 +128,7 @@ export function useTenants(form: Credentials) {
     problem,
     currentTenantName,
     resetTenantState,
-    verifyCredentials,
+    verifyUnasked,
     untilVerified,
     debouncedVerify,
     /** Asks again although nothing was typed. */
