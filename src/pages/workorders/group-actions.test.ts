@@ -178,6 +178,18 @@ it('goes on with the photos of a close whose answer got lost, and tells those th
   })
 })
 
+it('shows no order as closed that the server may have left open', async () => {
+  const replace = vi.fn()
+  const closing = scope.run(() => useGroupClose({ changed: vi.fn(), replace }))!
+  mocked.apiRequest.mockResolvedValueOnce({ updated_count: 1 })
+  mocked.getHierarchyGroups.mockResolvedValue({ groups: [groupOf('in-progress')], total_pages: 1 })
+  closing.show(groupOf('in-progress'))
+  closing.entry.value = { reason: 'completed', remark: '', photos: [] }
+  await closing.submit()
+  expect(shownToast.value?.text).toBe('成功关闭 1 个工单')
+  expect(replace).not.toHaveBeenCalled()
+})
+
 it('keeps the panel when nothing was closed', async () => {
   const closing = scope.run(() => useGroupClose({ changed: vi.fn(), replace: vi.fn() }))!
   mocked.apiRequest.mockResolvedValueOnce({ updated_count: 0 })

@@ -154,7 +154,8 @@ export function useGroupClose({ changed, replace }: GroupChanges) {
       found: () => open.value.length,
       isPartial: (count) => count < open.value.length,
       done(count) {
-        replace(withStatus(target, open.value, 'completed'))
+        // Of fewer nobody knows which they are before the list is read again.
+        if (count >= open.value.length) replace(withStatus(target, open.value, 'completed'))
         return t('batchCloseResult', { count })
       },
       failed,
