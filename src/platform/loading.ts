@@ -21,7 +21,7 @@ export const leaveLoading = computed(() => open.value.at(-1)?.leave)
 
 /**
  * Ends at the latest with the screen that opened it. After some seconds its user may end it, too, by the back key or a
- * button: what is waited for goes on, unless `left` stops it.
+ * button: what is waited for goes on. With `left`, which stops it, the back key ends it from the first moment on.
  */
 export function loading(text: string, left?: () => void): Off {
   let entry: Waiting = { text }
@@ -38,11 +38,13 @@ export function loading(text: string, left?: () => void): Off {
     close()
     left?.()
   }
+  const cover = () => (uncover ??= coverWithSheet(undefined, leave))
+  if (left) cover()
   const timer = setTimeout(() => {
     const long = { text, leave }
     open.value = open.value.map((other) => (other === entry ? long : other))
     entry = long
-    uncover = coverWithSheet(undefined, leave)
+    cover()
   }, patience)
   open.value = [...open.value, entry]
   return close

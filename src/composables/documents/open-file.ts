@@ -2,7 +2,6 @@
 import { open } from '@/platform/files'
 import { download } from '@/platform/http'
 import { loading } from '@/platform/loading'
-import { coverWithSheet } from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import type { LocalFile } from '@/types'
 import { writeLog } from '@/utils/log'
@@ -44,15 +43,7 @@ export async function openFile(
   { ok, title, ...texts }: OpenFileTexts & { ok?: Accepted; title?: string },
 ): Promise<boolean> {
   const waiting = new AbortController()
-  const endLoading = loading(texts.busy, () => waiting.abort())
-  const uncover = coverWithSheet(undefined, () => {
-    waiting.abort()
-    end()
-  })
-  const end = () => {
-    uncover()
-    endLoading()
-  }
+  const end = loading(texts.busy, () => waiting.abort())
   let file: LocalFile | undefined
   try {
     file = await fetchFile(address, ok, waiting.signal)
