@@ -5,7 +5,8 @@ const reach = 16
 const forOneTap =
   '[role=checkbox], [role=switch], [role=radio], [aria-expanded], [aria-pressed], [data-one-tap]'
 
-const controlOf = (target: EventTarget | null) =>
+/** What a tap is meant for. */
+export const controlOf = (target: EventTarget | null) =>
   target instanceof Element ? (target.closest('button, a, input, label, [role]') ?? target) : null
 
 export function dropSecondTaps(): void {

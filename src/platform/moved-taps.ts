@@ -1,3 +1,5 @@
+import { controlOf } from './double-taps'
+
 /**
  * What comes late may push other things aside: a new row on top, a strip below the header. Nobody reacts to that within
  * this time: the tap was meant for what stood there before, and must not open what has just moved under the finger.
@@ -31,9 +33,7 @@ export function dropMovedTaps(): void {
         .filter(({ startTime, hadRecentInput }) => !hadRecentInput && timeStamp - startTime < within)
         .flatMap(({ sources }) => sources.find(({ node }) => node?.contains(target)) ?? [])
       if (!moves.length) return
-      let { left, top, width, height } = (
-        target.closest('button, a, input, label, [role]') ?? target
-      ).getBoundingClientRect()
+      let { left, top, width, height } = controlOf(target)!.getBoundingClientRect()
       for (const { previousRect: before, currentRect: now } of moves) {
         left += before.left - now.left
         // What was out of sight has no place.
