@@ -228,7 +228,8 @@ export interface Events {
   }
   /** The user has done something about these approvals, which may have settled them: their record ids. Told more than once. */
   'approvals-acted': readonly string[]
-  'aggregate-report-list-refresh': void
+  /** Reports or quotations were made or changed: their lists say it, also when its user went back before. */
+  'papers-changed': void
   /** The id of a report or a quotation. */
   'paper-deleted': string
   'app-update:show': UpdatePrompt

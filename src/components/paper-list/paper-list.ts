@@ -4,6 +4,7 @@ import { emptyPeriod, type Period } from '@/components/period-sheet/period'
 import { pageOf, usePagedList, type Page } from '@/composables/reading/paged-list'
 import { useReload } from '@/composables/reading/reload'
 import { useBus } from '@/composables/screen/timers'
+import { usePage } from '@/platform/pages'
 import { apiRequest } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { query } from '@/utils/server/address'
@@ -51,6 +52,8 @@ export function usePapers<T>({ address, idOf, texts }: Papers<T>) {
   // The other company doesn't know this customer: nothing of its own would show.
   useBus('tenant-changed', () => (period.value = { ...period.value, choice: '', name: '' }))
   useBus('paper-deleted', (id) => list.update((rows) => rows.filter((row) => idOf(row) !== id)))
+  const page = usePage()
+  useBus('papers-changed', () => page.isTop() && void list.renew())
   // Whatever was made, submitted or counted anew above the list shows on return.
   useReload(list, { onReturn: true })
 

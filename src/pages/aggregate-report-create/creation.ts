@@ -9,6 +9,7 @@ import { useTicks } from '@/composables/screen/ticks'
 import { useDraft } from '@/composables/writing/drafts'
 import { failureWords } from '@/composables/writing/failure-words'
 import { newTried, useSureWrite } from '@/composables/writing/sure-write'
+import { emit } from '@/platform/bus'
 import { replaceAll, type Page } from '@/platform/pages'
 import { toast } from '@/platform/toast'
 import { apiRequest, getAggregateReport } from '@/utils/api'
@@ -183,7 +184,7 @@ export function useCreation(page: Page) {
     isMade.value = true
     void draft.drop()
     toast(t('createSuccess'), { icon: 'success' })
-    page.opener.emit('saved')
+    emit('papers-changed')
     page.later(timeToRead, () => void leave())
     return true
   }
