@@ -2,7 +2,6 @@ import { computed, onScopeDispose, shallowReactive, type ComputedRef } from 'vue
 import { request } from '@/platform/http'
 import { system } from '@/platform/system'
 import { isGone } from '@/utils/server/failure'
-import { isOwnServer } from '@/utils/session/server-address'
 
 type Outcome = 'loading' | 'there' | 'failed'
 
@@ -21,29 +20,18 @@ export function usePictures(): Pictures {
   const outcomes = shallowReactive(new Map<EventTarget, Outcome>())
   const some = (outcome: Outcome) => [...outcomes.values()].includes(outcome)
 
-  const triedAgain = new WeakSet<EventTarget>()
-
-  /** Whether another try could bring it: the line was the cause, or may have been. */
-  async function mayCome(picture: HTMLImageElement): Promise<boolean> {
-    const url = picture.src
-    if (url.startsWith('data:')) return false
-    // Other hosts answer pictures only.
-    if (!isOwnServer(url)) return !triedAgain.has(picture) || !system.online()
-    const reply = await request({ url, method: 'HEAD' }).catch(() => null)
-    if (!reply) return true
-    // The server may have one that it doesn't hand out, or that this browser can't draw.
-    return !isGone(reply) && !(reply.status < 500 && triedAgain.has(picture))
-  }
-  /** Nobody waits for a picture that won't come. */
+  /** Nobody waits for a picture that the server doesn't have. */
   async function lookFor(picture: HTMLImageElement): Promise<void> {
-    if (!(await mayCome(picture)) && outcomes.get(picture) === 'failed') outcomes.set(picture, 'there')
+    const isMissing =
+      picture.src.startsWith('data:') ||
+      (await request({ url: picture.src, method: 'HEAD' }).then(isGone, () => false))
+    if (outcomes.get(picture) === 'failed' && isMissing) outcomes.set(picture, 'there')
   }
 
   function retry(): void {
     for (const [picture, outcome] of outcomes) {
       if (outcome !== 'failed' || !(picture instanceof HTMLImageElement)) continue
       outcomes.set(picture, 'loading')
-      triedAgain.add(picture)
       picture.setAttribute('src', picture.src)
     }
   }
