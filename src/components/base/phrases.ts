@@ -19,5 +19,11 @@ function divide(element: HTMLElement): void {
   }
 }
 
-/** For short texts: Safari knows no Japanese phrases and would break a line inside a word. */
-export const vPhrases = { mounted: divide, updated: divide }
+/** For short texts, which `styles/global.css` breaks between phrases: Safari knows none, and would do so inside a word. */
+export const vPhrases = {
+  mounted(element: HTMLElement) {
+    element.dataset.phrases = ''
+    divide(element)
+  },
+  updated: divide,
+}
