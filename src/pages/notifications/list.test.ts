@@ -1,10 +1,12 @@
-import { beforeAll, expect, it, vi } from 'vitest'
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { shownToast } from '@/platform/toast'
 import { apiRequest, getNotifications } from '@/utils/api'
 import { setLocale, translate } from '@/utils/i18n'
 import { RequestError } from '@/utils/server/request-error'
 import { useNotifications } from './list'
+import NotificationCard from './NotificationCard.vue'
 
 vi.mock('@/utils/api', async (original) => ({
   ...(await original<object>()),
@@ -13,7 +15,7 @@ vi.mock('@/utils/api', async (original) => ({
   markNotificationRead: vi.fn(),
 }))
 
-beforeAll(() => setLocale('zh-CN'))
+beforeEach(() => setLocale('zh-CN'))
 
 it('keeps what was read as read, whatever an older reply says', async () => {
   const reply = { items: ['N-1', 'N-2'].map((id) => ({ id, is_read: false })), total: 2 }
@@ -52,4 +54,14 @@ it.each([
   await readAll()
   expect(shownToast.value?.text).toBe(translate(`notification.${told}`))
   expect(list.rows.value[0]!.is_read).toBe(is_read)
+})
+
+it('speaks one language, also when another one was chosen since it was read', async () => {
+  const items = [{ id: 'N-1', business_type: 'approval_approved', title: '审批通过：HT-03', body: '' }]
+  vi.mocked(getNotifications).mockResolvedValueOnce({ items, total: 1 } as never)
+  const { list } = effectScope().run(useNotifications)!
+  await list.load()
+  await setLocale('en')
+  const card = mount(NotificationCard, { props: { notification: list.rows.value[0]! } })
+  expect(card.get('strong').text()).not.toMatch(/\p{Script=Han}/u)
 })

@@ -5,7 +5,6 @@ import { useBusy } from '@/composables/screen/busy'
 import { useBus } from '@/composables/screen/timers'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { pageOf, type PagedList, usePagedList } from '@/composables/reading/paged-list'
-import { withNotificationKeys } from '@/notices/notification-text'
 import { loadNotifUnreadCount } from '@/notices/unread-count'
 import { toast } from '@/platform/toast'
 import type { Notification } from '@/types'
@@ -44,7 +43,7 @@ export function useNotifications() {
       const category = tab.value
       const upToDate = confirmed.asking()
       const reply = await ask(page, category)
-      const rows = upToDate((reply?.items ?? []).map(withNotificationKeys))
+      const rows = upToDate(reply?.items ?? [])
       return pageOf(rows, page, pageSize, readTotal(reply, ['total'], 'filled'))
     },
     failed(error, first) {
