@@ -2,19 +2,15 @@ import { failure } from '@/platform/failures'
 import { loading } from '@/platform/loading'
 import * as pages from '@/platform/pages'
 import { translate } from '@/utils/i18n'
+import { within } from '@/utils/within'
 
 const patience = 8000
 
 /** Says that the way is being looked up, but not for long. Whoever leaves the screen meanwhile isn't led on. */
 export async function lookUp<T>(asked: Promise<T>): Promise<T> {
-  const end = loading(translate('common.loading'))
-  const offs = [end]
-  const givenUp = new Promise<never>((_, giveUp) => {
-    const timer = setTimeout(() => giveUp(failure('timeout')), patience)
-    offs.push(
-      () => clearTimeout(timer),
-      pages.whenTopCloses(() => giveUp(failure('cancelled'))),
-    )
+  const offs = [loading(translate('common.loading'))]
+  const left = new Promise<never>((_, giveUp) => {
+    offs.push(pages.whenTopCloses(() => giveUp(failure('cancelled'))))
   })
-  return Promise.race([asked, givenUp]).finally(() => offs.forEach((off) => off()))
+  return within(patience, Promise.race([asked, left])).finally(() => offs.forEach((off) => off()))
 }
