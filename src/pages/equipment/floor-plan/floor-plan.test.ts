@@ -2,6 +2,7 @@ import { computed, effectScope, reactive } from 'vue'
 import { beforeEach, expect, it, test, vi } from 'vitest'
 import * as api from '@/utils/api'
 import type { EquipmentScreen } from '../view'
+import { tidied } from '@/utils/server/tidy-reply'
 import { isPlaced, plannedEquipment, useFloorPlan } from './floor-plan'
 
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
@@ -14,7 +15,7 @@ test.each([
   [{ floorplan_x: 5, floorplan_y: null }, false],
   [{ floorplan_x: 0, floorplan_y: 0, has_position: 0 }, false],
 ])('%o has a place on the plan: %s', (entry, placed) =>
-  expect(isPlaced(plannedEquipment({ id: 'E', ...entry }))).toBe(placed),
+  expect(isPlaced(plannedEquipment(tidied({ id: 'E', ...entry })))).toBe(placed),
 )
 
 it('reads an equipment whose record stands beside or inside what the plan knows of it', () => {

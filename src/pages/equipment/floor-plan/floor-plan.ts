@@ -29,8 +29,7 @@ export function plannedEquipment(entry: Row): Equipment {
 /** 0 is a place at the edge. */
 export const isPlaced = (record: Equipment): record is PlacedEquipment =>
   [record.floorplan_x, record.floorplan_y].every((part) => part !== undefined && part !== null) &&
-  // Some flags arrive as numbers.
-  Boolean(record.has_position ?? true)
+  record.has_position !== false
 
 interface Plan {
   /** '' when nobody has drawn one. */
