@@ -11,8 +11,9 @@ import { toast } from '@/platform/toast'
 import { apiRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { path, query } from '@/utils/server/address'
-import { orGone } from '@/utils/server/failure'
+import { orGone, statusOf } from '@/utils/server/failure'
 import { readRecord } from '@/utils/server/replies'
+import { soon } from '@/utils/within'
 import { readApproval, type Paper } from './paper-approval'
 
 export interface PaperActions<T> {
@@ -64,6 +65,9 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
       } catch (error) {
         failed(action, error)
         const status = Object.fromEntries(Object.entries(refusals).map(([code, key]) => [code, t(key)]))
+        // The server has other reasons for a conflict, too, and names them.
+        const now = statusOf(error) === 409 && (await soon(readApproval(paper)))
+        if (now && now.approval_status !== 'pending') delete status[409]
         toast(say(error, t(fallback), status))
         void renew()
         return false

@@ -23,12 +23,11 @@ vi.mock('@/utils/api', async (original) => ({
 
 const counted = { report_id: 'AR-1', status: 'generated', is_stale: false, summary_json: { total_pass: 3 } }
 
-test.each([
-  ['tells a failure though the report had been counted before', counted, counted, '重算失败'],
-  ['finds what was counted anew', { ...counted, is_stale: true }, counted, '已重新计算'],
-])('a recalculation without a good answer %s', async (_, before, after, told) => {
-  vi.mocked(getAggregateReport).mockResolvedValue(before)
+/** Answers what its user is told. */
+async function recalculate(failure: RequestError, { before = counted, approval = {} } = {}) {
   await ensureTexts()
+  vi.mocked(getAggregateReport).mockResolvedValue(before)
+  vi.mocked(apiRequest).mockResolvedValue({})
   let foot!: ReturnType<typeof useReportActions>['foot']
   const view = defineComponent(() => {
     const shown = useShownReport('AR-1')
@@ -40,12 +39,24 @@ test.each([
   await flushPromises()
 
   vi.mocked(apiRequest).mockImplementation(async (address) => {
-    if (!address.endsWith('/recalculate')) return {}
-    vi.mocked(getAggregateReport).mockResolvedValue(after)
-    throw new RequestError('HTTP 500', 500)
+    if (!address.endsWith('/recalculate')) return approval
+    vi.mocked(getAggregateReport).mockResolvedValue(counted)
+    throw failure
   })
   void foot.value.find(({ text }) => text === '重算')!.run()
   await openQuestion.value!.answer(true)
   await flushPromises()
-  expect(vi.mocked(toast).mock.lastCall![0]).toBe(told)
+  return vi.mocked(toast).mock.lastCall![0]
+}
+
+test('a recalculation without a good answer counts only when the report says something else by now', async () => {
+  const error = new RequestError('HTTP 500', 500)
+  expect(await recalculate(error)).toBe('重算失败')
+  expect(await recalculate(error, { before: { ...counted, is_stale: true } })).toBe('已重新计算')
+})
+
+test('a conflict is called an approval only when there is one under way', async () => {
+  const error = new RequestError('已归档', 409)
+  expect(await recalculate(error)).toBe('已归档')
+  expect(await recalculate(error, { approval: { approval_status: 'pending' } })).toBe('审批中，暂不可操作')
 })
