@@ -1,4 +1,5 @@
 /** The signed-in session: token, user and rights, sign-out, and the beat that tells the server it is in use. */
+import { ref } from 'vue'
 import * as bus from '@/platform/bus'
 import * as http from '@/platform/http'
 import * as pages from '@/platform/pages'
@@ -37,13 +38,20 @@ function setUser(user: User): boolean {
   return isKept
 }
 
+/** Views that ask for a right follow its changes: a slow check brings them when home is open already. */
+const rightsVersion = ref(0)
+
 function getPermissions(): string[] {
+  void rightsVersion.value
   const list = readJson(store.get('kalvio_permissions'))
   return Array.isArray(list) ? list : []
 }
 
-const setPermissions = (list?: string[] | null): boolean =>
-  store.set('kalvio_permissions', JSON.stringify(list ?? []))
+function setPermissions(list?: string[] | null): boolean {
+  const isKept = store.set('kalvio_permissions', JSON.stringify(list ?? []))
+  rightsVersion.value += 1
+  return isKept
+}
 
 /** No code asks for nothing and passes; an empty list passes only when all are wanted. */
 function hasPermission(code?: string | readonly string[] | null, all = false): boolean {

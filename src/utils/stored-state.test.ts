@@ -1,9 +1,12 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { computed } from 'vue'
 import * as bus from '@/platform/bus'
 import * as store from '@/platform/store'
 import { expiringList } from './session/expiring-list'
 import { putOnce, takeOnce } from './navigation/markers'
+import { MobileAuth } from './mobile-auth'
 import { MobileTenant } from './mobile-tenant'
+import { can } from './permissions'
 
 beforeEach(() => {
   MobileTenant.clear()
@@ -29,6 +32,15 @@ it('switches the tenant only when the device keeps it', async () => {
   expect(await MobileTenant.switchTenant('T1', '')).toBe(true)
   expect(heard).toHaveBeenCalledWith({ tenantId: 'T1', tenantName: '默认账套', tenantCode: 'default' })
   stop()
+})
+
+it('lets views follow when a right is given or taken', () => {
+  const isShown = computed(() => can('quotation:view'))
+  const shown = [['quotation:view'], []].map((rights) => {
+    MobileAuth.setPermissions(rights)
+    return isShown.value
+  })
+  expect(shown).toEqual([true, false])
 })
 
 it('forgets short-lived notes in time, and keeps them apart by user', () => {
