@@ -76,7 +76,7 @@ test('nothing is offered for a report before it is known how its approval stands
 test('the rows of a list that cannot be read again', async ({ page, server }) => {
   await signIn(page)
   const tabs = page.getByRole('navigation')
-  const row = page.locator('[data-screen=workorders] .card').first()
+  const row = page.locator('[data-screen=workorders] [role=list] .card').first()
   await tabs.getByText('任务').tap()
   await row.waitFor()
   await tabs.getByText('首页').tap()
