@@ -47,7 +47,7 @@ const cases: {
 for (const { name, late, open, aim, follows } of cases) {
   test(name, async ({ page, server }) => {
     await signIn(page)
-    await server.fail(late, { silent: 2, times: 50 })
+    await server.fail(late, { silent: 4, times: 50 })
     await open(page)
     await aim(page).waitFor()
     await expect(follows(page)).toBeHidden()
@@ -63,7 +63,7 @@ test('nothing is offered for a report before it is known how its approval stands
 }) => {
   await signIn(page)
   await page.getByRole('button', { name: '汇总报工' }).tap()
-  await server.fail('approval-status', { silent: 1 })
+  await server.fail('approval-status', { silent: 0.5 })
   await page
     .getByRole('button', { name: /华东制造一厂 月度点检报告/ })
     .first()
@@ -82,7 +82,8 @@ test('the rows of a list that cannot be read again', async ({ page, server }) =>
   await tabs.getByText('首页').tap()
   await server.fail('/work-orders', { status: 503, silent: 1, times: 9 })
   await tabs.getByText('任务').tap()
-  await row.waitFor()
+  // The screen of before makes room for the new one.
+  await expect.poll(() => row.boundingBox()).not.toBeNull()
   const place = await row.boundingBox()
   await page.locator('[data-screen=workorders]').getByText('显示上次的内容').waitFor()
   expect(await row.boundingBox()).toEqual(place)
