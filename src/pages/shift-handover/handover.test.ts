@@ -1,9 +1,14 @@
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
+import { openQuestion } from '@/composables/asking/confirm'
+import * as store from '@/platform/store'
+import { mountScreen } from '@/platform/test-screen'
 import { apiRequest } from '@/utils/api'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { addItem, bodyOf, formOf, isSaved, withChanges } from './form'
 import PendingItems from './PendingItems.vue'
 import { useSaving } from './saving'
+import Handovers from './shift-handover.vue'
 
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
 
@@ -84,4 +89,25 @@ it('finds a new one that arrived without a reply, though the list tells no times
   })
   await useSaving({ unsure: {} }).create(bodyOf(formOf(record)))
   expect(items).toHaveLength(1)
+})
+
+it('submits no handover whose changes are still on the phone: its form opens with them', async () => {
+  vi.stubGlobal('fetch', async () => Response.json([]))
+  store.set('kalvio_permissions', '["shift_handover:manage"]')
+  const draft = { ...record, status: 'draft' }
+  vi.mocked(apiRequest).mockImplementation(async (path) =>
+    path.includes('SH-1') ? draft : { items: [draft] },
+  )
+  const begun = formOf(record)
+  const form = { ...begun, abnormal_description: 'Noise' }
+  await OfflineStorage.saveDraft('handover', { form, begun, known: [begun] }, 'handover_SH-1')
+  const { wrapper, close } = mountScreen(Handovers, 'shift-handover')
+  await flushPromises()
+  const submit = wrapper.findAll('.card .actions button')[1]!
+  await submit.trigger('click')
+  const values = () => [...document.querySelectorAll('textarea')].map(({ value }) => value)
+  await vi.waitUntil(() => openQuestion.value || values().includes('Noise'))
+  expect(openQuestion.value).toBeNull()
+  close()
+  vi.unstubAllGlobals()
 })

@@ -11,6 +11,7 @@ import type { User } from '@/types'
 import { getDepartmentTree, getUserOptions } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { isGone, statusOf } from '@/utils/server/failure'
 import { readList, type Row } from '@/utils/server/replies'
 import { flattenTree } from '@/utils/text/options'
@@ -31,6 +32,8 @@ const readDepartments = async () =>
     children: 'children',
   })
 
+const type = 'handover'
+
 export function useWriting(saved: () => unknown) {
   const isOpen = ref(false)
   /** '' for a new one. */
@@ -47,7 +50,7 @@ export function useWriting(saved: () => unknown) {
   const tried = newTried<TriedHandover>()
   const saving = useSaving(tried)
   const draft = useDraft({
-    type: 'handover',
+    type,
     tried,
     read: () => ({ form: form.value, begun: begun.value, known }),
     show(kept) {
@@ -153,6 +156,9 @@ export function useWriting(saved: () => unknown) {
           if (isGone(error)) void saved()
         }
       }),
+    /** Whether its user has changed it, and the server never got that. */
+    isChangedHere: async (handover: ShiftHandover): Promise<boolean> =>
+      (await OfflineStorage.getDraft(`${type}_${handover.handover_id}`).catch(() => null)) !== null,
     /** Its user has thrown it away. */
     close(): void {
       isOpen.value = false
