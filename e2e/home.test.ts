@@ -1,4 +1,4 @@
-import { choosePhoto, expect, signIn, test } from './session'
+import { choosePhoto, expect, signIn, test, untilTold } from './session'
 
 const drawer = (page: import('@playwright/test').Page) => page.getByRole('dialog').last()
 
@@ -23,7 +23,7 @@ test('a group opens with its orders, and its inspection with all of them', async
   await expect(page.getByRole('heading', { name: /联合点检/ })).toBeVisible()
 })
 
-test('a fault is reported with a photo', async ({ page }) => {
+test('a fault is reported with photos, and those that have no room are told', async ({ page }) => {
   await signIn(page)
   await page.getByRole('button', { name: '报修' }).tap()
   await drawer(page).getByRole('button', { name: '点击选择故障设备' }).tap()
@@ -34,8 +34,9 @@ test('a fault is reported with a photo', async ({ page }) => {
     .tap()
   await page.getByLabel('故障简述').fill('吊钩晃动')
   await page.getByRole('button', { name: '添加照片' }).tap()
-  await choosePhoto(page)
-  await expect(page.getByRole('button', { name: '添加照片 1' })).toBeVisible()
+  await choosePhoto(page, 5)
+  await untilTold(page, '另外 2 张未添加')
+  await expect(page.getByRole('button', { name: '添加照片 3' })).toBeVisible()
   await page.getByRole('button', { name: '提交报修' }).tap()
   await expect(page.getByRole('dialog')).toHaveCount(0)
 })

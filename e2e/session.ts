@@ -159,10 +159,10 @@ export const untilKeptOffline = (page: Page) =>
   })
 
 /** Answers the question where a photo comes from, which the tap before has asked. */
-export async function choosePhoto(page: Page) {
+export async function choosePhoto(page: Page, count = 1) {
   const picking = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: /从相册选择|^相册$/ }).tap()
-  await (await picking).setFiles('public/icon-192.png')
+  await (await picking).setFiles(Array<string>(count).fill('public/icon-192.png'))
 }
 
 /** Resolves when a record on the phone has this text, as its name or within. Then it outlives a closed app. */

@@ -11,17 +11,21 @@ export interface PickOptions {
   count?: number
   /** True unless given: the longest side becomes 1600 px at most. */
   compress?: boolean
+  /** Hears how many were chosen beyond `count`. */
+  onLeftOut?(count: number): void
 }
 
 const longestSide = 1600
 const jpegQuality = 0.8
 
 /** At most `count` pictures, none when the user backed out. Call it within seconds of a tap. */
-export async function pick({ from, count = 1, compress = true }: PickOptions): Promise<LocalFile[]> {
+export async function pick(options: PickOptions): Promise<LocalFile[]> {
+  const { from, count = 1, compress = true, onLeftOut } = options
   // Browsers limit neither the number of pictures nor their size.
-  const chosen = (await choose(from, count > 1 && from !== 'camera')).slice(0, count)
+  const chosen = await choose(from, count > 1 && from !== 'camera')
+  if (chosen.length > count) onLeftOut?.(chosen.length - count)
   const pictures: LocalFile[] = []
-  for (const file of chosen) {
+  for (const file of chosen.slice(0, count)) {
     // One after the other: nine photos decoded at once take the memory of a small phone.
     // oxlint-disable-next-line no-await-in-loop
     pictures.push(await keep(file, compress))

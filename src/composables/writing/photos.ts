@@ -13,6 +13,7 @@ import { sendEach, type PhotosSent } from '@/utils/offline/replay'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner, isAtWork } from '@/utils/session/owner'
 import { resolveFileUrl } from '@/utils/session/server-address'
+import { showSizedToast } from '@/utils/text/sized-toast'
 import { within } from '@/utils/within'
 import { runEach } from './batch'
 import { sendOrQueue } from './offline-queue'
@@ -34,7 +35,11 @@ export async function pickPhotos({ max, have, source, failed }: PickPhotosOption
   const from = typeof source === 'object' ? await chooseSource(source.ask) : source
   if (!from) return []
   try {
-    const picked = await pick({ from: from === 'any' ? 'both' : from, count: room })
+    const picked = await pick({
+      from: from === 'any' ? 'both' : from,
+      count: room,
+      onLeftOut: (count) => showSizedToast(translate('common.photosLeftOut', { max, count })),
+    })
     return picked.slice(0, room)
   } catch (error) {
     writeLog('warn', 'composables/writing/photos', '[Photos] not picked:', error)
