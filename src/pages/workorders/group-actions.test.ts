@@ -1,6 +1,7 @@
-import { flushPromises } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { effectScope, nextTick, type EffectScope } from 'vue'
 import { afterEach, beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
+import OrderPicker from '@/components/order-cards/OrderPicker.vue'
 import { openQuestion } from '@/composables/asking/confirm'
 import { failure } from '@/platform/failures'
 import * as store from '@/platform/store'
@@ -12,6 +13,7 @@ import { setLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
 import { useGroupActions } from './group-actions'
+import CostPanel from './CostPanel.vue'
 import { preselected, useGroupClose, useGroupStart, type GroupClose } from './group-close'
 import { useGroupCosts } from './group-costs'
 import { useGroupRating, withDefault } from './group-rating'
@@ -329,4 +331,16 @@ it.each([
   expect(closing.group.value).toBeNull()
   await new Promise((resolve) => setTimeout(resolve, 500))
   expect(await OfflineStorage.getDraft('close_HG-1')).toBeNull()
+})
+
+it('reads the costs of all orders anew when "all" is tapped once more', async () => {
+  mocked.getWorkOrderCostItems.mockResolvedValue({ items: [] })
+  const costs = scope.run(useGroupCosts)!
+  costs.show(groupOf('in-progress'))
+  const panel = mount(CostPanel, { props: { costs } })
+  await flushPromises()
+  mocked.getWorkOrderCostItems.mockClear()
+  await panel.findComponent(OrderPicker).get('[aria-pressed=true]').trigger('click')
+  expect(mocked.getWorkOrderCostItems).toHaveBeenCalledTimes(3)
+  panel.unmount()
 })
