@@ -1,11 +1,13 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { effectScope, nextTick, type EffectScope } from 'vue'
 import { afterEach, beforeAll, beforeEach, expect, it, test, vi } from 'vitest'
+import HierarchyMaterialDrawer from '@/components/hierarchy-material-drawer/HierarchyMaterialDrawer.vue'
 import OrderPicker from '@/components/order-cards/OrderPicker.vue'
 import { openQuestion } from '@/composables/asking/confirm'
 import { failure } from '@/platform/failures'
 import * as store from '@/platform/store'
 import { pass } from '@/platform/test-chance'
+import { mountScreen } from '@/platform/test-screen'
 import { shownToast } from '@/platform/toast'
 import type { HierarchyGroup } from '@/types'
 import * as api from '@/utils/api'
@@ -17,6 +19,7 @@ import CostPanel from './CostPanel.vue'
 import { preselected, useGroupClose, useGroupStart, type GroupClose } from './group-close'
 import { useGroupCosts } from './group-costs'
 import { useGroupRating, withDefault } from './group-rating'
+import Workorders from './workorders.vue'
 
 const upload = vi.hoisted(() => vi.fn())
 vi.mock('@/utils/server/request', async (original) => ({
@@ -343,4 +346,27 @@ it('reads the costs of all orders anew when "all" is tapped once more', async ()
   await panel.findComponent(OrderPicker).get('[aria-pressed=true]').trigger('click')
   expect(mocked.getWorkOrderCostItems).toHaveBeenCalledTimes(3)
   panel.unmount()
+})
+
+it('shows the orders that a group has by now in the drawer that stays open after a booking', async () => {
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  const reply = (...groups: HierarchyGroup[]) => ({ groups, total_groups: groups.length, total_pages: 1 })
+  const group = groupOf('in-progress')
+  mocked.getHierarchyGroups.mockResolvedValue(reply(group))
+  store.set('workOrderViewMode', 'hierarchy')
+  const { wrapper, close } = mountScreen(Workorders, 'workorders')
+  const materials = () => wrapper.findAll('.group .booking button')[0]!
+  await vi.waitFor(() => expect(materials()).toBeTruthy())
+  await materials().trigger('click')
+  const drawer = await vi.waitFor(() => wrapper.getComponent(HierarchyMaterialDrawer))
+  const shown = () => drawer.props('group')?.work_orders?.length
+
+  mocked.getHierarchyGroups.mockResolvedValue(reply({ ...group, work_orders: group.work_orders!.slice(1) }))
+  drawer.vm.$emit('submitted', { workOrderId: 'WO-1' })
+  await vi.waitFor(() => expect(shown()).toBe(2))
+  mocked.getHierarchyGroups.mockResolvedValue(reply())
+  drawer.vm.$emit('submitted', { workOrderId: 'WO-1' })
+  await vi.waitFor(() => expect(wrapper.find('.group').exists()).toBe(false))
+  expect(shown()).toBe(2)
+  close()
 })
