@@ -108,7 +108,10 @@ export function useFavorites(host: OverlayHost, sop: Sop) {
 
   return async function open(favorite: FavoriteEntry): Promise<void> {
     const id = String(favorite.target_id ?? '').trim()
-    if (!id) return
+    if (!id) {
+      if (favorite.target_type === 'pdf_document') toast(text('pdfIncomplete'))
+      return
+    }
     const title = favorite.target_title ?? ''
     const ways: Record<FavoriteType, () => unknown> = {
       work_order: () =>

@@ -30,10 +30,12 @@ async function transcribe(): Promise<string> {
     throw new PlatformError('failed', t('inspection.recordingFailed'), { cause: error })
   })
   if (!file) throw new PlatformError('failed', t('inspection.recordingNotExist'))
+  const sound = await read(file, 'base64')
+  if (!sound) throw new PlatformError('failed', t('inspection.recordingEmpty'))
   const reply = await apiRequest('/api/v1/voice/transcribe', {
     method: 'POST',
     data: {
-      audio_base64: await read(file, 'base64'),
+      audio_base64: sound,
       audio_format: audioFormat(file),
       scene: 'inspection_note',
       language: 'zh',
