@@ -25,7 +25,7 @@ vi.mock('@/utils/api', () => ({
 
 vi.mock('@/composables/asking/scan', async (load) => ({ ...(await load<object>()), scanCode: vi.fn() }))
 vi.mock('@/utils/mobile-auth', () => ({
-  MobileAuth: { get: vi.fn(async () => []), getToken: () => 'token' },
+  MobileAuth: { get: vi.fn(async () => []) },
 }))
 
 const part = {

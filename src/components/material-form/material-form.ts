@@ -19,7 +19,6 @@ import { addWorkOrderMaterials } from '@/utils/api'
 import { failureText, notStoredText } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { MobileAuth } from '@/utils/mobile-auth'
 import { flattenTree, type TreeOption } from '@/utils/text/options'
 import { firstText } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
@@ -223,7 +222,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
   }
 
   async function book(order: WorkOrder) {
-    const { added, queued, notKept, failed, signedOut } = texts.value
+    const { added, queued, notKept, failed } = texts.value
     const id = order.work_order_id
     const body = materialBody(entry, {
       notes: options.defaultNotes?.(),
@@ -247,8 +246,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     if ('refused' in result) {
       void draft.keep()
       writeLog('warn', 'components/material-form', '[Materials] refused:', result.refused)
-      const hasEnded = signedOut && !MobileAuth.getToken()
-      tell(hasEnded ? signedOut : getMaterialErrorMessage(result.refused, failed))
+      tell(getMaterialErrorMessage(result.refused, failed))
       void renewStock()
       return
     }

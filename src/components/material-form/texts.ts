@@ -42,8 +42,6 @@ export interface MaterialTexts {
   /** Neither sent nor kept on the device. */
   notKept: string
   failed: string
-  /** When the session ended under the request; without it the failure's own words. */
-  signedOut?: string
   /** Given, a failed list of parts is told. */
   partsFailed?: string
 }
