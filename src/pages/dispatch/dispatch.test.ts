@@ -133,6 +133,7 @@ test('a dispatch takes no other answer while the first is on its way and its que
   const one = { dispatch_id: 'D-1', dispatch_status: 'pending' }
   const accepted = incoming.answer(one, 'accept')
   const question = openQuestion.value!
+  expect(incoming.isBusy(one)).toBe(false)
   void question.answer(true)
   question.mayLeave.value = true
   await question.answer(false)

@@ -1,6 +1,6 @@
 /** Work that other tenants offer to this one: what waits, and how it is answered. */
 import { computed, reactive, ref, type Ref } from 'vue'
-import { confirm, isOvertaken } from '@/composables/asking/confirm'
+import { confirm, isOvertaken, openQuestion } from '@/composables/asking/confirm'
 import { useLoad } from '@/composables/reading/load'
 import { useBusyRows } from '@/composables/screen/busy'
 import { useBus } from '@/composables/screen/timers'
@@ -172,7 +172,8 @@ export function useIncoming() {
         : [],
     ),
     shown: computed(() => all.value.filter((one) => countIn(one, tab.value) > 0)),
-    isBusy: (one: Dispatch) => answering.isBusy(dispatchKey(one)),
+    /** While it is only asked, nothing is on its way; after that, the question tells it as long as it is open. */
+    isBusy: (one: Dispatch) => answering.isBusy(dispatchKey(one)) && !openQuestion.value,
     async answer(one: Dispatch, answer: Answer): Promise<void> {
       const text = texts[answer]
       const message =
