@@ -89,6 +89,18 @@ it('keeps the materials of the group shown last, and reads them again for anothe
   expect(read).toHaveBeenCalledOnce()
 })
 
+it('reads the materials of a group together with the group, as far as its card knows the orders', async () => {
+  const read = vi.mocked(api.getWorkOrderMaterials).mockClear()
+  const card = groupOf(order({ work_order_id: 'W-5' }))
+  const drawer = open(card, { loading: true })
+  expect(read.mock.calls).toEqual([['W-5']])
+  const whole = groupOf(...card.work_orders, order({ work_order_id: 'W-6' }))
+  await drawer.setProps({ workOrder: whole, loading: false })
+  await vi.waitFor(() => expect(read.mock.calls).toEqual([['W-5'], ['W-6']]))
+  await drawer.setProps({ workOrder: { ...whole } })
+  await vi.waitFor(() => expect(read).toHaveBeenCalledTimes(4))
+})
+
 it.each([
   ['pending', 'U-1', 'Revoke Approval'],
   ['cancelled', 'U-1', 'Resubmit'],

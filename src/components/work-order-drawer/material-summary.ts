@@ -9,8 +9,14 @@ import { materialTitle } from './words'
 /** The material form, from which the user comes back to the same group, has read them meanwhile. */
 const readMeanwhile = 60_000
 
-/** Another record object reads them anew, a change inside it doesn't. */
-export function useMaterialSummary(shown: () => HierarchyGroup | null): {
+/**
+ * Another record object reads them anew, a change inside it doesn't. While the group itself is `coming`, those of the
+ * orders that its card knows are on their way already.
+ */
+export function useMaterialSummary(
+  shown: () => HierarchyGroup | null,
+  coming: () => boolean,
+): {
   records: BookedMaterials
   titleOf(record: MaterialRecord): string
   retry(): void
@@ -18,6 +24,8 @@ export function useMaterialSummary(shown: () => HierarchyGroup | null): {
   const records = useBookedMaterials()
   const parts = useStockList('spare parts')
   let last: HierarchyGroup | null = null
+  /** When they were asked for by the card alone. */
+  let aheadAt = 0
 
   async function read(group: HierarchyGroup, maxAge?: number) {
     await records.show(
@@ -28,10 +36,13 @@ export function useMaterialSummary(shown: () => HierarchyGroup | null): {
   }
 
   watch(
-    shown,
-    (group) => {
-      if (!group) return
-      void read(group, group === last ? readMeanwhile : 0)
+    [shown, coming],
+    ([group, isComing], [before]) => {
+      // A second more: it isn't asked when exactly.
+      const ahead = aheadAt && Date.now() - aheadAt + 1000
+      aheadAt = group && isComing ? aheadAt || Date.now() : 0
+      if (!group || group === before) return
+      void read(group, group === last ? readMeanwhile : ahead)
       last = group
     },
     { immediate: true },
