@@ -36,6 +36,7 @@ const told = (error: unknown, fallback: string) =>
   toast(failureText(error, { server: true, fallback: t(fallback) }) ?? '')
 
 const halfDay = 43_200_000
+const justNow = 60_000
 
 export function useCreation(page: Page<'inspection-create'>) {
   const { equipment_id: id, equipment_name: name = '' } = page.query
@@ -85,7 +86,7 @@ export function useCreation(page: Page<'inspection-create'>) {
     leftBefore ??
     (children.value.value ?? []).filter((one) => !ticks.isTicked(one)).map((one) => one.equipment_id)
   async function loadFamily(): Promise<void> {
-    const found = await children.load()
+    const found = await children.read(justNow)
     if (!found) return
     ticks.all()
     found.filter((one) => leftBefore?.includes(one.equipment_id)).forEach(ticks.toggle)
@@ -115,6 +116,8 @@ export function useCreation(page: Page<'inspection-create'>) {
 
   async function load(): Promise<void> {
     void departments.load()
+    // The form waits for them.
+    void children.load()
     const [found] = await Promise.all([equipment.load(), opening])
     if (!found) return
     if (!isTitleOwn.value) form.title = defaultTitle(found.name || name || id)
