@@ -104,10 +104,13 @@ it('keeps what never got into an order that a colleague has completed, and says 
   expect(shownToast.value?.text).toContain('未能送达')
 })
 
-it("tells which hours hold when a colleague's submission had others", async () => {
+it("tells a success at once, and then which hours hold when a colleague's submission had others", async () => {
   vi.mocked(confirm).mockReset().mockResolvedValueOnce('3').mockResolvedValue(false)
   api.completeGroupChecklist.mockResolvedValue({ success: true })
-  api.getWorkOrder.mockResolvedValue({ status: 'completed', actual_hours: '2.00' })
+  let answer = (_: object) => {}
+  api.getWorkOrder.mockReturnValue(new Promise((resolve) => (answer = resolve)))
   await submit()
-  expect(shownToast.value?.text).toBe('装备组提交成功（3/3） · 工时记录为 2.00 h')
+  expect(shownToast.value?.text).toBe('装备组提交成功（3/3）')
+  answer({ status: 'completed', actual_hours: '2.00' })
+  await vi.waitFor(() => expect(shownToast.value?.text).toBe('装备组提交成功（3/3） · 工时记录为 2.00 h'))
 })

@@ -149,9 +149,16 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
       tellSubmittedElsewhere()
       return
     }
+    const tell = (more = '') =>
+      showSizedToast({ title: t('inspection.groupSubmitOk', { succeeded, total }) + more, icon: 'success' })
+    tell()
     const carrier = hours === undefined ? undefined : hoursCarrier(group.children)
-    const more = otherHours(carrier && (await soon(getWorkOrder(carrier.id))), hours)
-    showSizedToast({ title: t('inspection.groupSubmitOk', { succeeded, total }) + more, icon: 'success' })
+    if (!carrier) return
+    // Nobody waits for that.
+    void soon(getWorkOrder(carrier.id)).then((order) => {
+      const more = otherHours(order, hours)
+      if (more) tell(more)
+    })
   }
 
   /** Answers what there is to show; null when all went well, or was told. */
