@@ -9,6 +9,10 @@ const forOneTap =
 export const controlOf = (target: EventTarget | null) =>
   target instanceof Element ? (target.closest('button, a, input, label, [role]') ?? target) : null
 
+let tappedAt = -Infinity
+/** Whether what happens now comes at once after a tap: whoever has tapped waits for it. */
+export const isAwaited = () => performance.now() - tappedAt < 150
+
 export function dropSecondTaps(): void {
   let last: { at: number; x: number; y: number; control: Element | null } | null = null
   addEventListener(
@@ -16,6 +20,7 @@ export function dropSecondTaps(): void {
     (event) => {
       // Keys and scripts click without a place.
       if (!event.detail) return
+      tappedAt = performance.now()
       const { timeStamp: at, clientX: x, clientY: y } = event
       const control = controlOf(event.target)
       // A click on a label reaches its field at once: that is no second tap.

@@ -4,6 +4,7 @@ import { h, nextTick, ref } from 'vue'
 import { chooseSource } from '@/composables/asking/choose-source'
 import { confirm, openQuestion } from '@/composables/asking/confirm'
 import { useExclusiveOpen } from '@/composables/screen/exclusive-open'
+import { dropSecondTaps } from '@/platform/double-taps'
 import { newScreen, stack, tell } from '@/platform/pages'
 import { hideToast, shownToast } from '@/platform/toast'
 import { setLocale } from '@/utils/i18n'
@@ -298,4 +299,22 @@ it('closes what stands above a form before the form, also when it was begun in t
   await nextTick()
   expect(screen.sheets.size).toBe(2)
   expect([...screen.sheets].at(-1)).toBe(closeSheet)
+})
+
+it('takes taps at once only when it opens at once after one', async () => {
+  const now = vi.spyOn(performance, 'now').mockReturnValue(1000)
+  onTestFinished(() => now.mockRestore())
+  dropSecondTaps()
+  const sheet = mount(Sheet, { props: { open: false, title: 'Cost' } })
+  document.body.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  const takesTaps: boolean[] = []
+  for (const at of [1020, 1600]) {
+    now.mockReturnValue(at)
+    // oxlint-disable-next-line no-await-in-loop
+    await sheet.setProps({ open: true })
+    takesTaps.push(dialog()!.parentElement!.matches('.at-once'))
+    // oxlint-disable-next-line no-await-in-loop
+    await sheet.setProps({ open: false })
+  }
+  expect(takesTaps).toEqual([true, false])
 })
