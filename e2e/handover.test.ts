@@ -75,8 +75,12 @@ test('a handover that is open in two tabs is sent once', async ({ page, context,
   await expect(form(other).getByLabel('交接内容')).toHaveValue('吊钩已换')
   await form(page).getByRole('button', { name: '保存草稿' }).tap()
   await untilTold(page, '交接班记录已创建')
-  await form(other).getByRole('button', { name: '保存草稿' }).tap()
   const question = other.getByRole('dialog', { name: '再次提交？' })
+  // Until the phone has forgotten it, it counts as being sent.
+  await expect(async () => {
+    await form(other).getByRole('button', { name: '保存草稿' }).tap()
+    await expect(question).toBeVisible()
+  }).toPass()
   await question.getByRole('button', { name: '取消' }).tap()
   await expect(question).toBeHidden()
   expect([before, await count()]).toEqual([before, before + 1])

@@ -1,3 +1,4 @@
+import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
 import { openQuestion } from '@/composables/asking/confirm'
@@ -87,6 +88,24 @@ it('asks before a form is sent that another tab has sent already, also when it w
     expect(await asked).toBe(isWanted ? 'sent' : undefined)
   }
   expect(await send()).toBe('sent')
+})
+
+it('lets no other tab send it before the phone has forgotten it', async () => {
+  const { draft, text } = openForm()
+  await draft.open('new')
+  text.value = 'night shift'
+  await draft.keep()
+  let forgotten = () => {}
+  const forgetting = vi
+    .spyOn(OfflineStorage, 'deleteDraft')
+    .mockReturnValueOnce(new Promise((resolve) => (forgotten = resolve)))
+  const ended = vi.fn()
+  const sending = draft.send(async () => void draft.drop()).then(ended)
+  await vi.waitUntil(() => forgetting.mock.calls.length)
+  await flushPromises()
+  expect(ended).not.toHaveBeenCalled()
+  forgotten()
+  await sending
 })
 
 it('makes one record of a draft that is sent again from elsewhere while the server is silent', async () => {

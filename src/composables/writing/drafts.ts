@@ -115,6 +115,7 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
   let opening: Place | undefined
   /** It was to be stored before the phone had told what it holds. */
   let isOwed = false
+  let dropping: Promise<unknown> | undefined
   const isKept = ref(false)
   const isThis = (kept: Kept) => kept.tried?.form === tried.form
   /** Stores it as it is now. Answers whether the phone has it. */
@@ -185,6 +186,8 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
           return await work()
         } finally {
           stop()
+          // Until it is gone from the phone, another tab would send it once more.
+          await dropping
         }
       }),
 
@@ -194,7 +197,7 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
       isOwed = false
       tried.form = newForm()
       // What the phone hasn't told yet, its user has neither sent nor thrown away.
-      if (place) await storeDraft(type, place, null)
+      if (place) await (dropping = storeDraft(type, place, null))
     },
   }
 }
