@@ -80,7 +80,7 @@ it('asks before a form is sent that another tab has sent already, also when it w
   expect([second.text.value, await send()]).toEqual(['night shift', 'sent'])
   await first.draft.drop()
   second.text.value = 'night shift, crane 3'
-  await second.draft.keep()
+  void second.draft.keep()
   for (const isWanted of [false, true]) {
     const asked = send()
     await vi.waitUntil(() => openQuestion.value)

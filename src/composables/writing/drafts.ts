@@ -56,8 +56,11 @@ export async function storeDraft<T extends object>(
 }
 
 /** Whether another tab that had the same form open has sent it, or thrown it away. */
-async function isTaken({ id, owner, isStored, isTaken: isKnown }: Place): Promise<boolean> {
-  return isKnown || (isStored === true && (await OfflineStorage.getDraft(id, owner).catch(failed)) === null)
+async function isTaken(place: Place): Promise<boolean> {
+  const { id, owner, isStored } = place
+  const isGone = isStored === true && (await OfflineStorage.getDraft(id, owner).catch(failed)) === null
+  // Known only by now, when what was typed last was being stored meanwhile.
+  return isGone || place.isTaken === true
 }
 
 /**
