@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
 import * as files from './files'
 import { deliveredName, download, request, upload } from './http'
 
@@ -15,6 +15,8 @@ const silence = () =>
       signal!.addEventListener('abort', () => reject(new DOMException('aborted', 'AbortError')))
     })
   })
+
+afterEach(() => void vi.useRealTimers())
 
 describe('request', () => {
   it('resolves with every status, and decodes what can be decoded', async () => {

@@ -62,7 +62,7 @@ async function openForm() {
 }
 
 beforeEach(async () => {
-  vi.clearAllMocks()
+  vi.resetAllMocks()
   target.value = { work_order_id: 'W-1', equipment_id: 'E-1' }
   store.set('kalvio_token', 'token')
   store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
@@ -118,11 +118,11 @@ it('keeps a booking for its user and tenant, and shows it while the server is ou
   expect([form.entry.part, saved.mock.calls.length, shownToast.value?.text]).toEqual([null, 1, 'queued'])
 
   vi.mocked(api.getWorkOrderMaterials).mockRejectedValue(refusal())
-  await records.show(['W-2'])
+  await records.show(['W-9'])
   expect(records.rows).toEqual([])
   await records.show(['W-1'])
   expect(records.rows).toMatchObject([{ id: 'M-1' }, { part_name: 'Bearing', quantity: 1, offline: true }])
-  await records.show(['W-2', 'W-1'])
+  await records.show(['W-9', 'W-1'])
   expect(records.rows).toMatchObject([{ id: 'M-1' }, { offline: true, _source_wo_id: 'W-1' }])
   store.set('kalvio_tenant_id', 'T-2')
   await records.show(['W-1'])
