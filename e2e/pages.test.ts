@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url'
 import { expect, test, type Page } from './session'
 import vue from '@vitejs/plugin-vue'
 import { createServer, type ViteDevServer } from 'vite'
-import type * as Pages from '../src/platform/pages'
+import type * as Pages from '../src/platform/screens/pages'
 
 declare const pages: typeof Pages
 declare const events: string[]

@@ -57,7 +57,7 @@ function startServer() {
   return { demo, server }
 }
 
-/** A test takes its time between two taps: none of them is the second tap of a glove (`platform/double-taps.ts`). */
+/** A test takes its time between two taps: none of them is the second tap of a glove (`platform/screens/double-taps.ts`). */
 function tapSlowly() {
   let taps = 0
   const onTap = (event: Event) => {

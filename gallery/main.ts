@@ -1,8 +1,8 @@
 import { createApp } from 'vue'
 import '@/styles/tokens.css'
 import '@/styles/global.css'
-import { startHistory } from '@/platform/browser-history'
-import { newScreen, stack } from '@/platform/pages'
+import { startHistory } from '@/platform/screens/browser-history'
+import { newScreen, stack } from '@/platform/screens/pages'
 import { ensureTexts, initLocale } from '@/utils/i18n'
 import Gallery from './Gallery.vue'
 

@@ -2,7 +2,7 @@
 import { createApp, defineComponent, h } from 'vue'
 import PageStack from '@/app/PageStack.vue'
 import LocationSelector from '@/pages/location-selector/location-selector.vue'
-import * as pages from '@/platform/pages'
+import * as pages from '@/platform/screens/pages'
 import type { RouteName } from '@/types'
 import { ensureTexts } from '@/utils/i18n'
 

@@ -1,7 +1,7 @@
 import { mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import * as bus from '@/platform/bus'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import type { UpdatePrompt } from '@/types'
 import { ensureTexts, initLocale } from '@/utils/i18n'
 import UpdateDialog from './UpdateDialog.vue'

@@ -1,10 +1,10 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import * as bus from '@/platform/bus'
-import * as pages from '@/platform/pages'
-import * as store from '@/platform/store'
+import * as pages from '@/platform/screens/pages'
+import * as store from '@/platform/storage/store'
 import { followOtherTabs } from './other-tabs'
 
-vi.mock('@/platform/pages', async (original) => ({
+vi.mock('@/platform/screens/pages', async (original) => ({
   ...(await original<object>()),
   replaceAll: vi.fn(async () => {}),
 }))

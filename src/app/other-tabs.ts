@@ -1,7 +1,7 @@
 /** Signing in or out, or changing the tenant, in one tab holds for all: the others must not show the old one's data. */
 import * as bus from '@/platform/bus'
-import * as pages from '@/platform/pages'
-import * as store from '@/platform/store'
+import * as pages from '@/platform/screens/pages'
+import * as store from '@/platform/storage/store'
 import { getStoredUserId, userIdIn } from '@/utils/session/current-user'
 import { openHome } from '@/entry/deep-link'
 import { writeLog } from '@/utils/log'

@@ -1,23 +1,23 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import * as http from '@/platform/http'
-import * as pages from '@/platform/pages'
-import * as store from '@/platform/store'
+import * as http from '@/platform/network/http'
+import * as pages from '@/platform/screens/pages'
+import * as store from '@/platform/storage/store'
 import { deepLinkTarget, openHome } from '@/entry/deep-link'
 import { resumeSession } from '@/entry/session-start'
 import { startApp } from './start'
 
 const device = vi.hoisted(() => ({ launchedWith: '', open: (_link: string) => {}, top: 'login' }))
 
-vi.mock('@/platform/lifecycle', () => ({
+vi.mock('@/platform/screens/lifecycle', () => ({
   inForeground: () => true,
   launchArgument: () => device.launchedWith,
   onLaunchArgument: (listener: (link: string) => void) => (device.open = listener),
   onShow: () => {},
   onHide: () => {},
 }))
-vi.mock('@/platform/http', () => ({ request: vi.fn() }))
-vi.mock('@/platform/socket', () => ({ socket: () => ({ send() {}, close() {} }) }))
-vi.mock('@/platform/pages', async (original) => ({
+vi.mock('@/platform/network/http', () => ({ request: vi.fn() }))
+vi.mock('@/platform/network/socket', () => ({ socket: () => ({ send() {}, close() {} }) }))
+vi.mock('@/platform/screens/pages', async (original) => ({
   ...(await original<object>()),
   top: () => device.top,
   replaceAll: vi.fn(async (name: string) => void (device.top = name)),

@@ -1,8 +1,8 @@
 /** What the app does at launch, when it comes to the foreground and when it leaves it. */
 import * as bus from '@/platform/bus'
-import { inForeground, launchArgument, onHide, onLaunchArgument, onShow } from '@/platform/lifecycle'
-import * as pages from '@/platform/pages'
-import { system } from '@/platform/system'
+import { inForeground, launchArgument, onHide, onLaunchArgument, onShow } from '@/platform/screens/lifecycle'
+import * as pages from '@/platform/screens/pages'
+import { system } from '@/platform/device/system'
 import { checkAppUpdate } from '@/utils/app-update'
 import { getStoredUserId, isAtSignIn } from '@/utils/session/current-user'
 import { deepLinkRawUrl, deepLinkTarget, handleDeepLink, isUsable, parseDeepLink } from '@/entry/deep-link'

@@ -1,16 +1,16 @@
 import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import * as bus from '@/platform/bus'
-import { loadingText } from '@/platform/loading'
-import * as pages from '@/platform/pages'
-import * as store from '@/platform/store'
-import { toast } from '@/platform/toast'
+import { loadingText } from '@/platform/messages/loading'
+import * as pages from '@/platform/screens/pages'
+import * as store from '@/platform/storage/store'
+import { toast } from '@/platform/messages/toast'
 import { deepLinkTarget, handleDeepLink, parseDeepLink } from './deep-link'
 import { setLocale } from '@/utils/i18n'
 import { apiRequest } from '@/utils/server/request'
 import { RequestError } from '@/utils/server/request-error'
 
-vi.mock('@/platform/toast', () => ({ toast: vi.fn() }))
-vi.mock('@/platform/pages', async (original) => ({
+vi.mock('@/platform/messages/toast', () => ({ toast: vi.fn() }))
+vi.mock('@/platform/screens/pages', async (original) => ({
   ...(await original<object>()),
   push: vi.fn(async () => {}),
 }))

@@ -4,8 +4,8 @@
  */
 import { shallowRef } from 'vue'
 import * as bus from '@/platform/bus'
-import * as pages from '@/platform/pages'
-import { toast } from '@/platform/toast'
+import * as pages from '@/platform/screens/pages'
+import { toast } from '@/platform/messages/toast'
 import type { Notification } from '@/types'
 import { path } from '@/utils/server/address'
 import { kindOf } from '@/utils/server/failure'

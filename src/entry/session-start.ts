@@ -3,8 +3,8 @@
  * runs once, and only it opens home.
  */
 import { isFailure } from '@/platform/failures'
-import * as pages from '@/platform/pages'
-import { toast } from '@/platform/toast'
+import * as pages from '@/platform/screens/pages'
+import { toast } from '@/platform/messages/toast'
 import { isAtSignIn } from '@/utils/session/current-user'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { storeApprovalNoticeSuppression } from '@/composables/approvals/own-actions'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import {
   addDismissedNotificationIds,
   clearMatchingStoredNotice,

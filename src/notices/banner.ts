@@ -1,7 +1,7 @@
 /** The notice that a screen draws itself, below its header. Only the screen on top takes notices. */
 import { onScopeDispose, shallowRef, type ShallowRef } from 'vue'
 import { useBus } from '@/composables/screen/timers'
-import type { Page } from '@/platform/pages'
+import type { Page } from '@/platform/screens/pages'
 import type { TopNotice } from '@/types'
 import { translate } from '@/utils/i18n'
 import { isNotificationDismissed } from './approval-echo'

@@ -3,10 +3,10 @@
  * over any other, and over open sheets, an overlay shows them. A notice waits in the store until one of them has shown it.
  */
 import * as bus from '@/platform/bus'
-import { inForeground } from '@/platform/lifecycle'
-import { closeNotice, showNotice } from '@/platform/notice'
-import * as pages from '@/platform/pages'
-import * as store from '@/platform/store'
+import { inForeground } from '@/platform/screens/lifecycle'
+import { closeNotice, showNotice } from '@/platform/messages/notice'
+import * as pages from '@/platform/screens/pages'
+import * as store from '@/platform/storage/store'
 import type { Notification, TopNotice } from '@/types'
 import { getStoredUserId, isAtSignIn } from '@/utils/session/current-user'
 import { translate } from '@/utils/i18n'

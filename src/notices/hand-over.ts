@@ -1,7 +1,7 @@
 /** Hands a notice to the screen that knows how to open what it is about. */
 import * as bus from '@/platform/bus'
 import { isFailure } from '@/platform/failures'
-import * as pages from '@/platform/pages'
+import * as pages from '@/platform/screens/pages'
 import { switchToMainTab, tellUnopened } from '@/utils/main-tab'
 import { putOnce } from '@/utils/navigation/markers'
 import { groupedWorkOrderTarget, type Notice } from './subject'

@@ -1,6 +1,6 @@
 import { failure } from '@/platform/failures'
-import { loading } from '@/platform/loading'
-import * as pages from '@/platform/pages'
+import { loading } from '@/platform/messages/loading'
+import * as pages from '@/platform/screens/pages'
 import { translate } from '@/utils/i18n'
 import { within } from '@/utils/within'
 

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { setLocale } from '@/utils/i18n'
 import {
   deriveNotificationKeys,

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import * as bus from '@/platform/bus'
-import * as pages from '@/platform/pages'
-import { loadingText } from '@/platform/loading'
-import * as store from '@/platform/store'
+import * as pages from '@/platform/screens/pages'
+import { loadingText } from '@/platform/messages/loading'
+import * as store from '@/platform/storage/store'
 import { mountScreen } from '@/platform/test-screen'
 import { openNotificationsWithTarget } from './hand-over'
 import { openNotice } from './open-notice'
@@ -12,7 +12,7 @@ const resolveRecordId = vi.hoisted(() => vi.fn(async () => 'R-7'))
 const findGroup = vi.hoisted(() => vi.fn())
 vi.mock('@/composables/approvals/approvals', () => ({ resolveRecordId }))
 vi.mock('@/records/orders', () => ({ findGroup }))
-vi.mock('@/platform/pages', async (original) => ({
+vi.mock('@/platform/screens/pages', async (original) => ({
   ...(await original<object>()),
   top: vi.fn(() => 'index'),
   push: vi.fn(async () => {}),

@@ -2,7 +2,7 @@
 import { resolveRecordId } from '@/composables/approvals/approvals'
 import { mayReplaceAll } from '@/composables/asking/unsaved'
 import { failure, isFailure } from '@/platform/failures'
-import * as pages from '@/platform/pages'
+import * as pages from '@/platform/screens/pages'
 import { findGroup } from '@/records/orders'
 import { isRefusal, kindOf, statusOf } from '@/utils/server/failure'
 import { setMainTabSource, switchToMainTab } from '@/utils/main-tab'

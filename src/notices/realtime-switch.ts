@@ -1,8 +1,8 @@
 import { readonly, ref } from 'vue'
 import { useBus } from '@/composables/screen/timers'
 import * as bus from '@/platform/bus'
-import type { Page } from '@/platform/pages'
-import { toast } from '@/platform/toast'
+import type { Page } from '@/platform/screens/pages'
+import { toast } from '@/platform/messages/toast'
 import { translate as t } from '@/utils/i18n'
 import { hasSocket } from './realtime'
 

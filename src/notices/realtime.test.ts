@@ -2,9 +2,9 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { storeApprovalNoticeSuppression } from '@/composables/approvals/own-actions'
 import * as bus from '@/platform/bus'
-import type { SocketListeners } from '@/platform/socket'
-import type { Page } from '@/platform/pages'
-import * as store from '@/platform/store'
+import type { SocketListeners } from '@/platform/network/socket'
+import type { Page } from '@/platform/screens/pages'
+import * as store from '@/platform/storage/store'
 
 const sockets: (SocketListeners & { url: string; sent: string[]; isClosed: boolean })[] = []
 const getNotifications = vi.fn()
@@ -12,7 +12,7 @@ const showNotice = vi.fn(() => true)
 const top = vi.fn(() => 'index')
 let inForeground = true
 
-vi.mock('@/platform/socket', () => ({
+vi.mock('@/platform/network/socket', () => ({
   socket(url: string, listeners: SocketListeners) {
     const opened = { ...listeners, url, sent: [] as string[], isClosed: false }
     sockets.push(opened)
@@ -20,12 +20,12 @@ vi.mock('@/platform/socket', () => ({
   },
 }))
 vi.mock('@/utils/api', () => ({ getNotifications: (params: unknown) => getNotifications(params) }))
-vi.mock('@/platform/notice', () => ({
+vi.mock('@/platform/messages/notice', () => ({
   showNotice: (...given: []) => showNotice(...given),
   closeNotice: vi.fn(),
 }))
-vi.mock('@/platform/lifecycle', () => ({ inForeground: () => inForeground }))
-vi.mock('@/platform/pages', async (original) => ({ ...(await original<object>()), top: () => top() }))
+vi.mock('@/platform/screens/lifecycle', () => ({ inForeground: () => inForeground }))
+vi.mock('@/platform/screens/pages', async (original) => ({ ...(await original<object>()), top: () => top() }))
 
 const realtime = await import('./realtime')
 const { replayStoredNoticeOnShow } = await import('./delivery')

@@ -3,8 +3,8 @@
  * and a poll of the newest ones while the app is in the foreground.
  */
 import * as bus from '@/platform/bus'
-import { inForeground } from '@/platform/lifecycle'
-import { socket, type Socket } from '@/platform/socket'
+import { inForeground } from '@/platform/screens/lifecycle'
+import { socket, type Socket } from '@/platform/network/socket'
 import type { Off } from '@/types'
 import { getNotifications } from '@/utils/api'
 import { isNotificationDismissed } from './approval-echo'

@@ -1,5 +1,5 @@
 /** The notice that waits to be shown: one slot, emptied by whoever shows it. */
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import type { TopNotice } from '@/types'
 import { isRecord } from '@/utils/server/replies'
 import { readJson } from '@/utils/read-json'

@@ -1,7 +1,7 @@
 /** The number on the bell, one for all headers. Asked for regularly as long as any of them lives. */
 import { onScopeDispose, readonly, ref } from 'vue'
 import * as bus from '@/platform/bus'
-import { drawn } from '@/platform/pages'
+import { drawn } from '@/platform/screens/pages'
 import { getUnreadNotificationCount } from '@/utils/api'
 import { MobileAuth } from '@/utils/mobile-auth'
 

@@ -2,7 +2,7 @@
 import { mount, type VueWrapper } from '@vue/test-utils'
 import type { Component } from 'vue'
 import type { RouteName, Routes } from '@/types'
-import { newScreen, screenKey, stack, tell, type Screen } from './pages'
+import { newScreen, screenKey, stack, tell, type Screen } from './screens/pages'
 
 export interface TestScreen {
   wrapper: VueWrapper

@@ -1,4 +1,4 @@
-/** What the app keeps on the device (`platform/store`) and tells itself (`platform/bus`). */
+/** What the app keeps on the device (`platform/storage/store`) and tells itself (`platform/bus`). */
 import type { LocalFile } from './platform'
 import type { Equipment, FavoriteType, Notification, Tenant, TopNotice, User, WorkOrder } from './records'
 
@@ -125,7 +125,7 @@ export type RefreshMarker =
   | 'kalvio_equipment_refresh_version'
   | 'kalvio_workbench_favorite_refresh_version'
 
-/** Small values, by key (`platform/store`). */
+/** Small values, by key (`platform/storage/store`). */
 export interface Stored extends Record<RefreshMarker, number> {
   api_base_url: string
   kalvio_language: Locale
@@ -164,7 +164,7 @@ export interface Stored extends Record<RefreshMarker, number> {
   [perUser: `kalvio_dismissed_notification_ids:${string}`]: { id: string; expiresAt: number }[]
 }
 
-/** What grows, by kind: one record each (`platform/database`). */
+/** What grows, by kind: one record each (`platform/storage/database`). */
 export interface Kept {
   kalvio_offline_queue: OfflineRequest
   /** The latest that left the queue. */

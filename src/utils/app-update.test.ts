@@ -1,18 +1,18 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import * as bus from '@/platform/bus'
-import * as store from '@/platform/store'
-import { shownToast } from '@/platform/toast'
-import * as updater from '@/platform/updater'
+import * as store from '@/platform/storage/store'
+import { shownToast } from '@/platform/messages/toast'
+import * as updater from '@/platform/device/updater'
 import type { UpdatePrompt } from '@/types'
 import { checkAppUpdate } from './app-update'
 import { ensureTexts, initLocale } from './i18n'
 
 const request = vi.hoisted(() => vi.fn())
 const read = vi.hoisted(() => vi.fn())
-vi.mock('@/platform/http', () => ({ request }))
-vi.mock('@/platform/files', () => ({ read, remove: async () => {} }))
+vi.mock('@/platform/network/http', () => ({ request }))
+vi.mock('@/platform/device/files', () => ({ read, remove: async () => {} }))
 /** Stands in for the Android shell. */
-vi.mock('@/platform/updater', () => ({
+vi.mock('@/platform/device/updater', () => ({
   supported: true,
   download: vi.fn(),
   install: vi.fn(),

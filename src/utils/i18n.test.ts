@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi, type MockInstance } fr
 import { computed } from 'vue'
 import * as bus from '@/platform/bus'
 import { failure } from '@/platform/failures'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { normalizeLocale, setLocale, translate } from './i18n'
 import {
   equipmentPlace,

@@ -1,11 +1,11 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { failure } from '@/platform/failures'
-import * as pages from '@/platform/pages'
-import * as store from '@/platform/store'
-import { shownToast } from '@/platform/toast'
+import * as pages from '@/platform/screens/pages'
+import * as store from '@/platform/storage/store'
+import { shownToast } from '@/platform/messages/toast'
 import * as tabs from './main-tab'
 
-vi.mock('@/platform/pages', async (original) => ({
+vi.mock('@/platform/screens/pages', async (original) => ({
   ...(await original<object>()),
   top: vi.fn(),
   depth: vi.fn(),

@@ -4,9 +4,9 @@
  */
 import * as bus from '@/platform/bus'
 import { isFailure } from '@/platform/failures'
-import * as pages from '@/platform/pages'
-import * as store from '@/platform/store'
-import { toast } from '@/platform/toast'
+import * as pages from '@/platform/screens/pages'
+import * as store from '@/platform/storage/store'
+import { toast } from '@/platform/messages/toast'
 import type { RouteName } from '@/types'
 import { translate } from './i18n'
 import { writeLog } from './log'

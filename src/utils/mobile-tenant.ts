@@ -1,6 +1,6 @@
 /** The tenant that the user works in, and those that the user may enter. */
 import * as bus from '@/platform/bus'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import type { Tenant, TenantInfo } from '@/types'
 import { translate } from './i18n'
 import { writeLog } from './log'

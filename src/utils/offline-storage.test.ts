@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import * as database from '@/platform/database'
-import * as store from '@/platform/store'
+import * as database from '@/platform/storage/database'
+import * as store from '@/platform/storage/store'
 import type { OfflineRequest } from '@/types'
 import { OfflineStorage as offline } from './offline-storage'
 import { RequestError } from './server/request-error'

@@ -1,5 +1,5 @@
 /** What must outlive a lost network or a restart: queued writes, drafts, and copies of server records. */
-import * as database from '@/platform/database'
+import * as database from '@/platform/storage/database'
 import { writeLog } from './log'
 import {
   cleanExpiredCache,

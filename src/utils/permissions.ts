@@ -1,4 +1,4 @@
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import { translate } from './i18n'
 import { MobileAuth } from './mobile-auth'
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { computed } from 'vue'
 import * as bus from '@/platform/bus'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { expiringList } from './session/expiring-list'
 import { putOnce, takeOnce } from './navigation/markers'
 import { MobileAuth } from './mobile-auth'

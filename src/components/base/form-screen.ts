@@ -1,6 +1,6 @@
 import type { Ref } from 'vue'
 import { askToDiscard, useUnsaved } from '@/composables/asking/unsaved'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import { translate } from '@/utils/i18n'
 import { useBackCloses } from './layer'
 

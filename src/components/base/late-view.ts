@@ -8,8 +8,8 @@ import {
   type FunctionalComponent,
 } from 'vue'
 import { failure } from '@/platform/failures'
-import { system } from '@/platform/system'
-import { toast } from '@/platform/toast'
+import { system } from '@/platform/device/system'
+import { toast } from '@/platform/messages/toast'
 
 /** A view that is loaded when it is needed first. When it can't be, the user hears why, and `close` ends the waiting for it. */
 export function lateView<View extends Component>(load: AsyncComponentLoader<View>, close: () => void): View {

@@ -1,6 +1,6 @@
 /** What all layers above a screen have in common: the focus stays inside, and returns to where it was. */
 import { computed, inject, nextTick, onScopeDispose, onUpdated, watch, type ComputedRef, type Ref } from 'vue'
-import { coverWithSheet, screenKey, stack, type Screen } from '@/platform/pages'
+import { coverWithSheet, screenKey, stack, type Screen } from '@/platform/screens/pages'
 
 const focusable =
   'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), select:not(:disabled), [tabindex="0"]'

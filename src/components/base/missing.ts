@@ -1,5 +1,5 @@
 import { inject, nextTick, provide, shallowRef, type InjectionKey, type Ref } from 'vue'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 
 /** Whether somebody has tapped the grey button of a form: from then on its empty fields say that they are needed. */
 const key: InjectionKey<Ref<boolean>> = Symbol('missing')

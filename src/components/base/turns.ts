@@ -1,4 +1,4 @@
-import { drawn } from '@/platform/pages'
+import { drawn } from '@/platform/screens/pages'
 import type { Off } from '@/types'
 
 const waiting = new Set<() => void>()

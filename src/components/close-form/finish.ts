@@ -1,7 +1,7 @@
 /** Ends what was on its way when the app was closed. */
 import { photosText, sendOrderPhotos } from '@/composables/writing/photos'
-import { inOneTab } from '@/platform/one-tab'
-import { toast } from '@/platform/toast'
+import { inOneTab } from '@/platform/storage/one-tab'
+import { toast } from '@/platform/messages/toast'
 import { getWorkOrder } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'

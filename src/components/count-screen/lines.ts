@@ -2,7 +2,7 @@
 import type { Ref } from 'vue'
 import { useConfirmed } from '@/composables/reading/confirmed'
 import { usePagedList, type PagedList } from '@/composables/reading/paged-list'
-import { loading } from '@/platform/loading'
+import { loading } from '@/platform/messages/loading'
 import { getCountLines, type CountResource } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { readPages } from './pages'

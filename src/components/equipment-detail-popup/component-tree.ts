@@ -1,6 +1,6 @@
 /** The components of the shown equipment: what is loaded, and what is unfolded. */
 import { computed, reactive, watch } from 'vue'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
 import { readList } from '@/utils/server/replies'

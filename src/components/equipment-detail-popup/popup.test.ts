@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, ref } from 'vue'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { setLocale } from '@/utils/i18n'
 import { useComponentTree } from './component-tree'
 import EquipmentDetailPopup from './EquipmentDetailPopup.vue'

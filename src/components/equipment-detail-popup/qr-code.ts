@@ -1,7 +1,7 @@
 /** The QR code of an equipment, drawn on a canvas and kept as a picture. */
-import { qrMatrix } from '@/platform/codes'
+import { qrMatrix } from '@/platform/device/codes'
 import { failure } from '@/platform/failures'
-import { create, remove, saveImage } from '@/platform/files'
+import { create, remove, saveImage } from '@/platform/device/files'
 
 /** The side of the drawing; the picture has twice as many pixels. */
 const side = 220

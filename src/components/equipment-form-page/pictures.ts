@@ -1,6 +1,6 @@
 /** Photos of equipment go to the server as soon as they are taken, one after another over the whole form. */
 import { computed, reactive, ref } from 'vue'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import type { LocalFile } from '@/types'
 import { resolveFileUrl } from '@/utils/api'
 import { failureText } from '@/utils/server/failure'

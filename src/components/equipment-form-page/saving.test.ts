@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent, nextTick } from 'vue'
-import { usePage } from '@/platform/pages'
+import { usePage } from '@/platform/screens/pages'
 import { mountScreen } from '@/platform/test-screen'
 import type { Equipment } from '@/types'
 import { RequestError } from '@/utils/server/request-error'

@@ -1,6 +1,6 @@
 /** The markers on the map. Only those that have changed are drawn again. */
 import { icon, Marker, type Map as LeafletMap, type MarkerOptions, type Point } from 'leaflet'
-import type { Position } from '@/platform/location'
+import type { Position } from '@/platform/device/location'
 import { withRoom } from './crowd'
 import { toMap } from './tiles'
 

@@ -1,7 +1,7 @@
 /** Where the pictures of the map come from: a setting of the build, together with its coordinate system. */
 import { tileLayer, type Map as LeafletMap } from 'leaflet'
-import { toWgs84, type Position } from '@/platform/coordinates'
-import { system } from '@/platform/system'
+import { toWgs84, type Position } from '@/platform/device/coordinates'
+import { system } from '@/platform/device/system'
 import type { Off } from '@/types'
 import { zooms } from './view'
 

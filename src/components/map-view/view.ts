@@ -1,5 +1,5 @@
 /** What of the map is to be seen. */
-import type { Position } from '@/platform/location'
+import type { Position } from '@/platform/device/location'
 
 export interface MapTarget {
   center: Position

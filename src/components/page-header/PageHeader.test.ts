@@ -4,7 +4,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
 import { useUnsaved } from '@/composables/asking/unsaved'
 import * as bus from '@/platform/bus'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { ensureTexts, initLocale } from '@/utils/i18n'
 import PageHeader from './PageHeader.vue'
 

@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { RequestError } from '@/utils/server/request-error'
 import { setLocale, translate } from '@/utils/i18n'
 import EquipmentSelector from './EquipmentSelector.vue'

@@ -1,10 +1,10 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { request } from '@/platform/http'
+import { request } from '@/platform/network/http'
 import { usePictures } from './pictures'
 
-vi.mock('@/platform/http', async (original) => ({ ...(await original<object>()), request: vi.fn() }))
+vi.mock('@/platform/network/http', async (original) => ({ ...(await original<object>()), request: vi.fn() }))
 
 // What the server answers when it is asked for the picture; null is no answer.
 it.each([

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, shallowReactive, type ComputedRef } from 'vue'
-import { request } from '@/platform/http'
-import { system } from '@/platform/system'
+import { request } from '@/platform/network/http'
+import { system } from '@/platform/device/system'
 import { isGone } from '@/utils/server/failure'
 
 type Outcome = 'loading' | 'there' | 'failed'

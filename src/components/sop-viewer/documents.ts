@@ -1,8 +1,8 @@
 /** What the viewer reads from a document as the server matched it, and how it opens one. */
 import { openFile } from '@/composables/documents/open-file'
 import type { SopItem } from '@/composables/documents/sop'
-import { system } from '@/platform/system'
-import { toast } from '@/platform/toast'
+import { system } from '@/platform/device/system'
+import { toast } from '@/platform/messages/toast'
 import { translate } from '@/utils/i18n'
 import { readableText } from '@/utils/text/readable-text'
 import { firstText } from '@/utils/server/replies'

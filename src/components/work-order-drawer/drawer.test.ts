@@ -1,6 +1,6 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import type { WorkOrder } from '@/types'
 import * as api from '@/utils/api'
 import { setLocale } from '@/utils/i18n'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import type { ApprovalRecord } from '@/types'
 import * as api from '@/utils/api'
 import { RequestError } from '@/utils/server/request-error'

@@ -1,5 +1,5 @@
 /** The way from a work order or a group to the approval that stands behind it. */
-import * as pages from '@/platform/pages'
+import * as pages from '@/platform/screens/pages'
 import type { ApprovalRecord } from '@/types'
 import { getApprovalByBusiness } from '@/utils/api'
 import { isGroup, type OrderRecord } from '@/records/orders'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { getApproval } from '@/utils/api'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { forgetDecidedComments } from './comments'

@@ -1,6 +1,6 @@
 /** Camera or album? `components/base/ConfirmHost.vue` draws the sheet. */
 import { computed, shallowRef } from 'vue'
-import { stack, whenTopCloses, type Screen } from '@/platform/pages'
+import { stack, whenTopCloses, type Screen } from '@/platform/screens/pages'
 import { translate } from '@/utils/i18n'
 
 export interface SourceSheetTexts {

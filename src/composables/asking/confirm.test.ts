@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { newScreen, stack } from '@/platform/pages'
+import { newScreen, stack } from '@/platform/screens/pages'
 import { confirm, openQuestion } from './confirm'
 
 it('asks on the screen that is on top, though a covered one has an open question', async () => {

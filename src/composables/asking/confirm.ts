@@ -1,7 +1,7 @@
 /** Questions and notices above everything else on a screen. `components/base/ConfirmHost.vue` draws them. */
 import { computed, ref, shallowRef, type Ref } from 'vue'
 import { patience } from '@/composables/screen/busy'
-import { stack, whenTopCloses, type Screen } from '@/platform/pages'
+import { stack, whenTopCloses, type Screen } from '@/platform/screens/pages'
 import { writeLog } from '@/utils/log'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { soon } from '@/utils/within'

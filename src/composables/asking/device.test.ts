@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { shownToast } from '@/platform/toast'
+import { shownToast } from '@/platform/messages/toast'
 import { parseBarcode } from '@/utils/api'
 import { openFile } from '../documents/open-file'
 import { pickPhotos, uploadAll } from '../writing/photos'
@@ -14,10 +14,10 @@ const device = vi.hoisted(() => ({
   open: vi.fn(),
 }))
 const chooseSource = vi.hoisted(() => vi.fn())
-vi.mock('@/platform/images', () => ({ pick: device.pick }))
-vi.mock('@/platform/codes', () => ({ scan: device.scan, readCode: device.readCode }))
-vi.mock('@/platform/files', () => ({ open: device.open, isLocal: () => false }))
-vi.mock('@/platform/http', () => ({ download: device.download }))
+vi.mock('@/platform/device/images', () => ({ pick: device.pick }))
+vi.mock('@/platform/device/codes', () => ({ scan: device.scan, readCode: device.readCode }))
+vi.mock('@/platform/device/files', () => ({ open: device.open, isLocal: () => false }))
+vi.mock('@/platform/network/http', () => ({ download: device.download }))
 vi.mock('@/utils/api', () => ({ parseBarcode: vi.fn() }))
 vi.mock('./choose-source', () => ({ chooseSource }))
 

@@ -1,9 +1,9 @@
 /** Reading codes with the camera or from a picture, and what the labels of spare parts say. */
-import { readCode, scan } from '@/platform/codes'
+import { readCode, scan } from '@/platform/device/codes'
 import { isFailure } from '@/platform/failures'
-import { pick } from '@/platform/images'
-import { loading } from '@/platform/loading'
-import { toast } from '@/platform/toast'
+import { pick } from '@/platform/device/images'
+import { loading } from '@/platform/messages/loading'
+import { toast } from '@/platform/messages/toast'
 import { parseBarcode } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'

@@ -1,6 +1,6 @@
 /** Half-filled forms: what would throw one away asks first. */
 import { getCurrentScope, hasInjectionContext, inject, onScopeDispose } from 'vue'
-import { screenKey, stack, type Screen } from '@/platform/pages'
+import { screenKey, stack, type Screen } from '@/platform/screens/pages'
 import { translate } from '@/utils/i18n'
 import { confirm } from './confirm'
 

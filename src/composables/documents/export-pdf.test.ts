@@ -1,10 +1,10 @@
 import { expect, it, vi } from 'vitest'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import { downloadWithRetry } from '@/utils/api'
 import { RequestError } from '@/utils/server/request-error'
 import { usePdfExport } from './export-pdf'
 
-vi.mock('@/platform/toast', () => ({ toast: vi.fn() }))
+vi.mock('@/platform/messages/toast', () => ({ toast: vi.fn() }))
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), downloadWithRetry: vi.fn() }))
 vi.mock('@/utils/i18n', async (original) => ({
   ...(await original<object>()),

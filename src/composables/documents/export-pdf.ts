@@ -1,5 +1,5 @@
-import { push } from '@/platform/pages'
-import { toast } from '@/platform/toast'
+import { push } from '@/platform/screens/pages'
+import { toast } from '@/platform/messages/toast'
 import type { LocalFile } from '@/types'
 import { buildApiUrl, downloadWithRetry } from '@/utils/api'
 import { failureText } from '@/utils/server/failure'

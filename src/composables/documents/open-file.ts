@@ -1,8 +1,8 @@
 /** Documents and pictures that the server keeps. */
-import { open } from '@/platform/files'
-import { download } from '@/platform/http'
-import { loading } from '@/platform/loading'
-import { toast } from '@/platform/toast'
+import { open } from '@/platform/device/files'
+import { download } from '@/platform/network/http'
+import { loading } from '@/platform/messages/loading'
+import { toast } from '@/platform/messages/toast'
 import type { LocalFile } from '@/types'
 import { writeLog } from '@/utils/log'
 import { RequestError } from '@/utils/server/request-error'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import * as api from '@/utils/api'
 import { useSop } from './sop'
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { shownToast } from '@/platform/toast'
+import { shownToast } from '@/platform/messages/toast'
 import { deleteEquipment, getEquipment } from '@/utils/api'
 import { RequestError } from '@/utils/server/request-error'
 import type { ConfirmOptions } from '../asking/confirm'

@@ -1,6 +1,6 @@
 /** Deleting an equipment: asked first, and told what stands in the way. */
 import type { Ref } from 'vue'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import type { Equipment } from '@/types'
 import { equipmentTitle } from '@/records/localized-record'
 import { deleteEquipment, getEquipment } from '@/utils/api'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, shallowRef } from 'vue'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import type { FavoriteTarget } from '@/types'
 import * as api from '@/utils/api'
 import { useFavorite } from './favorite'

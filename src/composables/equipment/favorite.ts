@@ -1,7 +1,7 @@
 /** The star on a work order, a group or an equipment. */
 import { computed, watch, type ComputedRef } from 'vue'
 import { emit } from '@/platform/bus'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import type { Equipment, Events, FavoriteState, FavoriteTarget, WorkOrder } from '@/types'
 import { addFavorite, checkFavorite, removeFavorite } from '@/utils/api'
 import { translate } from '@/utils/i18n'

@@ -5,10 +5,10 @@ import { equipmentTarget, useFavorite, type FavoriteOptions } from '@/composable
 import { useLatest } from '@/composables/reading/latest'
 import { useLoad } from '@/composables/reading/load'
 import { usePagedList } from '@/composables/reading/paged-list'
-import { preview } from '@/platform/images'
-import { openMap } from '@/platform/location'
-import * as pages from '@/platform/pages'
-import { toast } from '@/platform/toast'
+import { preview } from '@/platform/device/images'
+import { openMap } from '@/platform/device/location'
+import * as pages from '@/platform/screens/pages'
+import { toast } from '@/platform/messages/toast'
 import type { Equipment, WorkOrder } from '@/types'
 import {
   getEquipment,

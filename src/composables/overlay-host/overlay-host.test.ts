@@ -2,9 +2,9 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { failure } from '@/platform/failures'
 import { defineComponent } from 'vue'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
-import { shownToast } from '@/platform/toast'
+import { shownToast } from '@/platform/messages/toast'
 import type { Equipment, HierarchyGroup, WorkOrder } from '@/types'
 import * as api from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
@@ -13,7 +13,7 @@ import { showWork, startWork, useOverlayHost, type OverlayHost, type OverlayHost
 
 const push = vi.hoisted(() => vi.fn())
 const switchToMainTab = vi.hoisted(() => vi.fn())
-vi.mock('@/platform/pages', async (original) => ({ ...(await original<object>()), push }))
+vi.mock('@/platform/screens/pages', async (original) => ({ ...(await original<object>()), push }))
 vi.mock('@/utils/main-tab', () => ({ switchToMainTab }))
 vi.mock('@/utils/permissions', () => ({ can: () => true, requirePermission: () => true }))
 vi.mock('@/utils/api', () => ({

@@ -1,8 +1,8 @@
 /** What the buttons of the order drawer lead to; each screen hands in those that it needs. */
 import { openBatchInspection } from '@/composables/writing/batch'
-import { loading } from '@/platform/loading'
-import * as pages from '@/platform/pages'
-import { toast } from '@/platform/toast'
+import { loading } from '@/platform/messages/loading'
+import * as pages from '@/platform/screens/pages'
+import { toast } from '@/platform/messages/toast'
 import type { WorkOrder } from '@/types'
 import { getWorkOrder, setWorkOrderInProgress } from '@/utils/api'
 import { failureText } from '@/utils/server/failure'

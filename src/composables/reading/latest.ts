@@ -1,5 +1,5 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 
 /** Whether the reply of one start may still be used. */
 export type IsCurrent = () => boolean

@@ -1,5 +1,5 @@
 import { computed, readonly, shallowRef, type ComputedRef, type ShallowRef } from 'vue'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import type { Owner } from '@/types'
 import { isGone, kindOf, statusOf } from '@/utils/server/failure'
 import { keepReply, keptReply } from '@/utils/offline/copies'

@@ -1,6 +1,6 @@
 import { computed, getCurrentScope, onScopeDispose, shallowRef, type ComputedRef } from 'vue'
 import * as bus from '@/platform/bus'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { statusOf } from '@/utils/server/failure'
 import { known } from './known'
 import { useLoad } from './load'

@@ -1,5 +1,5 @@
 import { computed, type ComputedRef } from 'vue'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import { isGone } from '@/utils/server/failure'
 import { useLoad, type Older } from './load'
 

@@ -1,7 +1,7 @@
 import { onScopeDispose, type Ref } from 'vue'
-import { usePage } from '@/platform/pages'
-import * as store from '@/platform/store'
-import { system } from '@/platform/system'
+import { usePage } from '@/platform/screens/pages'
+import * as store from '@/platform/storage/store'
+import { system } from '@/platform/device/system'
 import type { RefreshMarker } from '@/types'
 import { useBus } from '../screen/timers'
 

@@ -1,4 +1,4 @@
-import * as pages from '@/platform/pages'
+import * as pages from '@/platform/screens/pages'
 
 /**
  * Goes back, or leads elsewhere when nothing lies below or going back fails. To leave after a pause in which a

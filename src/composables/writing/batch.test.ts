@@ -3,7 +3,7 @@ import * as api from '@/utils/api'
 import { openBatchInspection, runEach } from './batch'
 
 const push = vi.hoisted(() => vi.fn())
-vi.mock('@/platform/pages', async (original) => ({ ...(await original<object>()), push }))
+vi.mock('@/platform/screens/pages', async (original) => ({ ...(await original<object>()), push }))
 vi.mock('@/utils/permissions', () => ({ can: () => true }))
 vi.mock('@/utils/api', () => ({ updateWorkOrderStatus: vi.fn() }))
 

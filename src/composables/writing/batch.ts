@@ -1,6 +1,6 @@
 /** Work on several records in a row, above all on the orders of a group. */
-import { loading } from '@/platform/loading'
-import { push } from '@/platform/pages'
+import { loading } from '@/platform/messages/loading'
+import { push } from '@/platform/screens/pages'
 import type { WorkOrder } from '@/types'
 import { updateWorkOrderStatus } from '@/utils/api'
 import { translate } from '@/utils/i18n'

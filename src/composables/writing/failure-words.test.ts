@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { newScreen, stack } from '@/platform/pages'
+import { newScreen, stack } from '@/platform/screens/pages'
 import { RequestError } from '@/utils/server/request-error'
 import { failureWords } from './failure-words'
 

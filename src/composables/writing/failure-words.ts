@@ -1,4 +1,4 @@
-import { stack } from '@/platform/pages'
+import { stack } from '@/platform/screens/pages'
 import { labelled } from '@/utils/i18n'
 import { failureText } from '@/utils/server/failure'
 

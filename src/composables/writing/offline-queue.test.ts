@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { dice, pass, wait, type Dice } from '@/platform/test-chance'
 import { RequestError } from '@/utils/server/request-error'
 import type { QueuedWrite } from './offline-queue'
@@ -67,7 +67,7 @@ async function startApp(server: ReturnType<typeof newServer>, random: Dice) {
   vi.resetModules()
   const { sendOrQueue } = await import('./offline-queue')
   const { OfflineStorage } = await import('@/utils/offline-storage')
-  server.tellTime = (await import('@/platform/server-clock')).noteServerTime
+  server.tellTime = (await import('@/platform/network/server-clock')).noteServerTime
   const fates = Object.values(server.fates)
   const isClosed = { now: () => {} }
   const closed = new Promise<'closed'>((resolve) => (isClosed.now = () => resolve('closed')))

@@ -1,7 +1,7 @@
 /** Picking, sending and showing photos. */
-import { isLocal, url } from '@/platform/files'
-import { pick } from '@/platform/images'
-import { toast } from '@/platform/toast'
+import { isLocal, url } from '@/platform/device/files'
+import { pick } from '@/platform/device/images'
+import { toast } from '@/platform/messages/toast'
 import type { LocalFile, Owner, WorkOrderFileKind } from '@/types'
 import { uploadWorkOrderFile } from '@/utils/api'
 import { path } from '@/utils/server/address'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { pendingRows, sendOrQueue, strikeArrived } from './offline-queue'
 

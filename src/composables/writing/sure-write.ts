@@ -1,6 +1,6 @@
 import { reactive, toRaw } from 'vue'
 import type { Attempt } from '@/types'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import { translate } from '@/utils/i18n'
 import { isRefusal, mayHaveArrived, statusOf } from '@/utils/server/failure'
 import { grace, newAttempt, timeLeft } from '@/utils/offline/requests'

@@ -1,13 +1,13 @@
 import { flushPromises } from '@vue/test-utils'
 import { defineComponent, h } from 'vue'
 import { expect, test, vi } from 'vitest'
-import { usePage } from '@/platform/pages'
+import { usePage } from '@/platform/screens/pages'
 import { mountScreen } from '@/platform/test-screen'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import { apiRequest, getAggregateReport } from '@/utils/api'
 import { useCreation } from './creation'
 
-vi.mock('@/platform/toast')
+vi.mock('@/platform/messages/toast')
 vi.mock('@/utils/api', async (original) => ({
   ...(await original<object>()),
   apiRequest: vi.fn(),

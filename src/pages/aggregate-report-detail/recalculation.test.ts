@@ -2,16 +2,16 @@ import { flushPromises } from '@vue/test-utils'
 import { defineComponent, h } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
-import { usePage } from '@/platform/pages'
+import { usePage } from '@/platform/screens/pages'
 import { mountScreen } from '@/platform/test-screen'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import { apiRequest, getAggregateReport } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { RequestError } from '@/utils/server/request-error'
 import { useReportActions } from './report-actions'
 import { useShownReport } from './shown-report'
 
-vi.mock('@/platform/toast')
+vi.mock('@/platform/messages/toast')
 vi.mock('@/utils/permissions', () => ({ can: () => true }))
 vi.mock('@/utils/api', async (original) => ({
   ...(await original<object>()),

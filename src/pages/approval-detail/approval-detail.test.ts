@@ -1,9 +1,9 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { confirm, openQuestion } from '@/composables/asking/confirm'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
-import { shownToast } from '@/platform/toast'
+import { shownToast } from '@/platform/messages/toast'
 import * as api from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
@@ -23,7 +23,7 @@ vi.mock('@/utils/api', async (original) => ({
   updateWorkOrderStatus: vi.fn(),
   getUnreadNotificationCount: vi.fn(),
 }))
-vi.mock('@/platform/pages', async (original) => ({ ...(await original<object>()), push: vi.fn() }))
+vi.mock('@/platform/screens/pages', async (original) => ({ ...(await original<object>()), push: vi.fn() }))
 const mocked = vi.mocked(api)
 
 let shown: TestScreen

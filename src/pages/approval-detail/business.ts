@@ -1,8 +1,8 @@
 /** What is approved: the inspections of a report, and the way to what other screens show. */
 import { openGroupList } from '@/composables/overlay-host'
 import { mayReplaceAll } from '@/composables/asking/unsaved'
-import * as pages from '@/platform/pages'
-import { toast } from '@/platform/toast'
+import * as pages from '@/platform/screens/pages'
+import { toast } from '@/platform/messages/toast'
 import type { ReportItem } from '@/types'
 import { translate as t } from '@/utils/i18n'
 import { setMainTabSource } from '@/utils/main-tab'

@@ -6,7 +6,7 @@ import { decideAll, type BatchOutcome, type Decision } from '@/composables/appro
 import { confirm } from '@/composables/asking/confirm'
 import { useBusy } from '@/composables/screen/busy'
 import { useTicks } from '@/composables/screen/ticks'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import type { ApprovalRecord } from '@/types'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'

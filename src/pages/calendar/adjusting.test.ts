@@ -1,6 +1,6 @@
 import { beforeAll, expect, it, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
-import { shownToast } from '@/platform/toast'
+import { shownToast } from '@/platform/messages/toast'
 import { apiRequest } from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { MobileAuth } from '@/utils/mobile-auth'

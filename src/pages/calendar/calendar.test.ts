@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { mountScreen } from '@/platform/test-screen'
 import { ensureTexts } from '@/utils/i18n'
 import { adjustedTimes, roundedTime } from './adjusting'

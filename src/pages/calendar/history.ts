@@ -1,7 +1,7 @@
 /** Who has changed a shift, and how. */
 import { shallowRef } from 'vue'
 import { useLoad } from '@/composables/reading/load'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { path } from '@/utils/server/address'

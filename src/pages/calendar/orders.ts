@@ -1,7 +1,7 @@
 /** The user's work orders by their days. */
 import { computed } from 'vue'
 import { useLoad } from '@/composables/reading/load'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import { foldGroups, type FoldedOrder } from '@/records/fold-groups'
 import type { WorkOrder } from '@/types'
 import { getWorkOrders } from '@/utils/api'

@@ -1,4 +1,4 @@
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import { translate } from '@/utils/i18n'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { MobileTenant } from '@/utils/mobile-tenant'

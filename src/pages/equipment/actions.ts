@@ -1,6 +1,6 @@
 /** What the user does with an equipment: the popup with its drawers, and the ways to the other equipment screens. */
 import { startWork, useOverlayHost, type OverlayHost } from '@/composables/overlay-host'
-import * as pages from '@/platform/pages'
+import * as pages from '@/platform/screens/pages'
 import type { Equipment } from '@/types'
 import { translate } from '@/utils/i18n'
 import { requirePermission } from '@/utils/permissions'

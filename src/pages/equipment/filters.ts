@@ -1,7 +1,7 @@
 /** What list, map and floor plan are narrowed down to, and how it outlives a visit to the equipment form. */
 import { reactive } from 'vue'
 import { holdsText } from '@/records/equipment-words'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import type { Equipment, Routes } from '@/types'
 import { readViewMode, type ViewMode } from '@/utils/navigation/equipment-screen'
 import { putOnce, takeOnce } from '@/utils/navigation/markers'

@@ -1,6 +1,6 @@
 /** The equipment that another screen wants to be shown here. */
 import { useLatest } from '@/composables/reading/latest'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import { findEquipmentCalled } from '@/records/find-equipment'
 import type { Equipment } from '@/types'
 import { translate } from '@/utils/i18n'

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { countWaiting } from './dispatches'
 import { cleanDescription, loadPendingWork, orderLines } from './pending'
 import { isScannedEquipment } from './scan'

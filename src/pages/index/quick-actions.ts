@@ -19,8 +19,8 @@ import {
   faWrench,
   type IconDefinition,
 } from '@fortawesome/free-solid-svg-icons'
-import * as pages from '@/platform/pages'
-import * as store from '@/platform/store'
+import * as pages from '@/platform/screens/pages'
+import * as store from '@/platform/storage/store'
 import type { PlainRoute } from '@/types'
 import { clearMainTabSource, switchToMainTab } from '@/utils/main-tab'
 import type { DispatchView } from '@/notices/subject'

@@ -17,8 +17,8 @@ import { touch } from '@/utils/navigation/markers'
 import { buildOptions } from '@/utils/text/options'
 import { requirePermission } from '@/utils/permissions'
 import { readList } from '@/utils/server/replies'
-import { toast } from '@/platform/toast'
-import { routePath, type Page } from '@/platform/pages'
+import { toast } from '@/platform/messages/toast'
+import { routePath, type Page } from '@/platform/screens/pages'
 import { childMembers, rootMember, useChosen, type FamilyMember } from './family'
 import {
   assigneeChoices,

@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { nameOf } from '@/platform/files'
+import { nameOf } from '@/platform/device/files'
 import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'

@@ -2,7 +2,7 @@
 import { watch } from 'vue'
 import type { Owner } from '@/types'
 import { getWorkOrder } from '@/utils/api'
-import { system } from '@/platform/system'
+import { system } from '@/platform/device/system'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { isAtWork } from '@/utils/session/owner'
 import { storedToken } from '@/utils/session/session-headers'

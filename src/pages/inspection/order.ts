@@ -3,7 +3,7 @@
  * arrives late, when another order is on the screen, finds its place here.
  */
 import { computed, effectScope, reactive, toRaw, watch, type EffectScope } from 'vue'
-import { remove } from '@/platform/files'
+import { remove } from '@/platform/device/files'
 import type { Off, Owner, WorkOrder } from '@/types'
 import { writeLog } from '@/utils/log'
 import { cleanDataForStorage } from '@/utils/offline/storable'

@@ -57,7 +57,7 @@ async function startPhone(userId: string) {
       return ask(phone, () => void (server.draft = text))
     },
   }))
-  const { system } = await import('@/platform/system')
+  const { system } = await import('@/platform/device/system')
   Object.assign(system, {
     online: () => phone.online,
     onNetwork(listener: (online: boolean) => void) {

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { openQuestion } from '@/composables/asking/confirm'
 import { mountScreen } from '@/platform/test-screen'
-import { shownToast } from '@/platform/toast'
+import { shownToast } from '@/platform/messages/toast'
 import { RequestError } from '@/utils/server/request-error'
 import { useAlerts } from './alerts'
 

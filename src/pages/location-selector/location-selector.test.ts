@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { mountScreen } from '@/platform/test-screen'
 import LocationSelector from './location-selector.vue'
 
-vi.mock('@/platform/pages', async (original) => ({ ...(await original<object>()), back: vi.fn() }))
+vi.mock('@/platform/screens/pages', async (original) => ({ ...(await original<object>()), back: vi.fn() }))
 
 it('shows the places that were handed in last, and hands the chosen one back', async () => {
   const { screen, wrapper } = mountScreen(LocationSelector, 'location-selector', { current: 'b' })

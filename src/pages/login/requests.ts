@@ -1,5 +1,5 @@
 /** The sign-in screen's own calls. */
-import * as http from '@/platform/http'
+import * as http from '@/platform/network/http'
 import type { Tenant, User } from '@/types'
 import { postCredentials, type Credentials } from '@/utils/server/credentials'
 import { defaultTenantId } from '@/utils/session/owner'

@@ -1,8 +1,8 @@
 /** The server address: typed, tried and kept. */
 import { computed, readonly, ref, shallowRef, watch } from 'vue'
 import { useLatest } from '@/composables/reading/latest'
-import * as store from '@/platform/store'
-import { toast } from '@/platform/toast'
+import * as store from '@/platform/storage/store'
+import { toast } from '@/platform/messages/toast'
 import { translate as t } from '@/utils/i18n'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { getServerBaseUrl, normalizeServerAddress, storeServerAddress } from '@/utils/session/server-address'

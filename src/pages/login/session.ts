@@ -1,5 +1,5 @@
 /** Begins a session and keeps what it brings. */
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import type { Tenant } from '@/types'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { MobileTenant } from '@/utils/mobile-tenant'

@@ -1,7 +1,7 @@
 import { effectScope, reactive, type EffectScope } from 'vue'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import * as store from '@/platform/store'
-import { shownToast } from '@/platform/toast'
+import * as store from '@/platform/storage/store'
+import { shownToast } from '@/platform/messages/toast'
 import { openHome } from '@/entry/deep-link'
 import { initLocale } from '@/utils/i18n'
 import { outcomeOf, useServerSettings } from './server-settings'
@@ -15,7 +15,7 @@ interface Sent {
   body?: string
 }
 const request = vi.hoisted(() => vi.fn())
-vi.mock('@/platform/http', () => ({ request }))
+vi.mock('@/platform/network/http', () => ({ request }))
 vi.mock('@/entry/deep-link', () => ({ openHome: vi.fn() }))
 
 const east = { tenant_id: 'T-1', tenant_name: 'East', tenant_code: 'e' }

@@ -2,7 +2,7 @@
 import { computed, readonly, ref, shallowRef, watch } from 'vue'
 import { useLatest } from '@/composables/reading/latest'
 import { useTimer } from '@/composables/screen/timers'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import type { Off, Tenant } from '@/types'
 import { failureText, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'

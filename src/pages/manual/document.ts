@@ -1,6 +1,6 @@
 /** Fetches a chapter, and cuts it into the blocks that the reader draws. */
-import { request } from '@/platform/http'
-import * as store from '@/platform/store'
+import { request } from '@/platform/network/http'
+import * as store from '@/platform/storage/store'
 import { noReply, RequestError } from '@/utils/server/request-error'
 import { isSuccess } from '@/utils/server/request-send'
 import { isOwnServer, resolveFileUrl } from '@/utils/session/server-address'

@@ -1,5 +1,5 @@
 import { beforeAll, expect, it, vi } from 'vitest'
-import * as http from '@/platform/http'
+import * as http from '@/platform/network/http'
 import { storeServerAddress } from '@/utils/session/server-address'
 import { decorateHtml, getAttrValue, resolveAssetUrl } from './decorate'
 import { buildChapterBlocks, formatLoadError, isLikelyHtmlDocument, readChapter } from './document'

@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useDraft } from '@/composables/writing/drafts'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import type { TrainingRecord } from '@/records/training'
 import { apiRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'

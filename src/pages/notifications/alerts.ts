@@ -1,7 +1,7 @@
 /** The drawers of sensor alerts and certificates. */
 import { computed, ref } from 'vue'
 import { useLoad, type Load } from '@/composables/reading/load'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import type { Notification, TopNotice } from '@/types'
 import { path } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'

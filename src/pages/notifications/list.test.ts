@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { shownToast } from '@/platform/toast'
+import { shownToast } from '@/platform/messages/toast'
 import { apiRequest, getNotifications } from '@/utils/api'
 import { setLocale, translate } from '@/utils/i18n'
 import { RequestError } from '@/utils/server/request-error'

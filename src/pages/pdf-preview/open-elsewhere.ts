@@ -1,6 +1,6 @@
 import { isFailure } from '@/platform/failures'
-import { nameOf, openElsewhere } from '@/platform/files'
-import { toast } from '@/platform/toast'
+import { nameOf, openElsewhere } from '@/platform/device/files'
+import { toast } from '@/platform/messages/toast'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 

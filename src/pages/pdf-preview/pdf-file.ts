@@ -1,6 +1,6 @@
 /** Reads and draws PDF files. Loaded with the first one: the renderer is large. */
 import { getDocument, GlobalWorkerOptions, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
-import { read } from '@/platform/files'
+import { read } from '@/platform/device/files'
 import { roundUp, type PageSize } from './page-size'
 
 export interface Drawing {

@@ -1,7 +1,7 @@
 /** What asks before it acts. */
 import { confirm } from '@/composables/asking/confirm'
-import * as pages from '@/platform/pages'
-import { toast } from '@/platform/toast'
+import * as pages from '@/platform/screens/pages'
+import { toast } from '@/platform/messages/toast'
 import { getAppVersionName } from '@/utils/app-update'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'

@@ -2,9 +2,9 @@ import { effectScope } from 'vue'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { failure } from '@/platform/failures'
 import { openQuestion } from '@/composables/asking/confirm'
-import * as pages from '@/platform/pages'
-import * as store from '@/platform/store'
-import { shownToast } from '@/platform/toast'
+import * as pages from '@/platform/screens/pages'
+import * as store from '@/platform/storage/store'
+import { shownToast } from '@/platform/messages/toast'
 import type { OfflineRequest } from '@/types'
 import { ensureTexts, initLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
@@ -15,7 +15,7 @@ import { mistakeIn, usePasswordChange } from './password'
 import { buildUserStats, buildWorkbenchUserStats, useWorkStats } from './work-stats'
 
 const request = vi.hoisted(() => vi.fn())
-vi.mock('@/platform/http', () => ({ request }))
+vi.mock('@/platform/network/http', () => ({ request }))
 
 beforeAll(async () => {
   store.set('kalvio_language', 'zh-CN')

@@ -1,12 +1,12 @@
 import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import * as bus from '@/platform/bus'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { useWorkStats } from './work-stats'
 
 const request = vi.hoisted(() => vi.fn())
-vi.mock('@/platform/http', () => ({ request }))
+vi.mock('@/platform/network/http', () => ({ request }))
 
 it('never shows the figures of one company as those of another', async () => {
   store.setAll({ kalvio_user: '{"user_id":"U-1"}', kalvio_tenant_id: 'T-1' })

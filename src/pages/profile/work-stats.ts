@@ -2,7 +2,7 @@
 import { shallowRef } from 'vue'
 import { useLatest } from '@/composables/reading/latest'
 import { useBus } from '@/composables/screen/timers'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import type { Stored, WorkOrder } from '@/types'
 import {
   canonicalWorkOrderStatus,

@@ -1,5 +1,5 @@
 import { beforeAll, expect, it } from 'vitest'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { ensureTexts, initLocale } from '@/utils/i18n'
 import { emptyForm, emptyLine, formProblem, requestBody, takeDefaults, takePart } from './form'
 import { itemCount, receivedPercent } from './list'

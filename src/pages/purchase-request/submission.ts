@@ -2,7 +2,7 @@
 import { submit } from '@/composables/approvals/actions'
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { failureWords } from '@/composables/writing/failure-words'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import type { PurchaseRequest } from '@/types'
 import { apiRequest, getPurchaseRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'

@@ -1,8 +1,8 @@
 /** Photos of the rows: they show at once, are uploaded one after another, and wait on this phone when that fails. */
 import { ref } from 'vue'
 import { joined, type Phase } from '@/components/quotation/photos'
-import { toast } from '@/platform/toast'
-import { isLocal } from '@/platform/files'
+import { toast } from '@/platform/messages/toast'
+import { isLocal } from '@/platform/device/files'
 import type { LocalFile } from '@/types'
 import { uploadImage } from '@/utils/api'
 import { translate } from '@/utils/i18n'

@@ -8,7 +8,7 @@ import { RequestError } from '@/utils/server/request-error'
 import { useSignForm } from './form'
 import { useSigned } from './lists'
 
-vi.mock('@/platform/toast', () => ({ toast: vi.fn() }))
+vi.mock('@/platform/messages/toast', () => ({ toast: vi.fn() }))
 vi.mock('@/utils/api', () => ({
   addSignature: vi.fn(),
   getSignatureCards: vi.fn(),

@@ -2,7 +2,7 @@
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { failureWords } from '@/composables/writing/failure-words'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import { apiRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'

@@ -1,7 +1,7 @@
 /** One handover: what the list knows of it at once, then all of it. */
 import { computed, shallowRef } from 'vue'
 import { useLoad } from '@/composables/reading/load'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import { translate } from '@/utils/i18n'
 import { isGone } from '@/utils/server/failure'
 import { readHandover, type ShiftHandover } from './handovers'

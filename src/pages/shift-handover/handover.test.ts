@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { mountScreen } from '@/platform/test-screen'
 import { apiRequest } from '@/utils/api'
 import { OfflineStorage } from '@/utils/offline-storage'

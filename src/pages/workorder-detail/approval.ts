@@ -4,7 +4,7 @@ import { approvalBehind, resubmit, submitAnew, withdraw } from '@/composables/ap
 import { openApproval } from '@/composables/approvals/approvals'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
-import { toast } from '@/platform/toast'
+import { toast } from '@/platform/messages/toast'
 import { failureText, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'

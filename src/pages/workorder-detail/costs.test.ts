@@ -5,7 +5,7 @@ import { addWorkOrderCostItem, apiRequest, getWorkOrderCostItems } from '@/utils
 import { OfflineStorage } from '@/utils/offline-storage'
 import { useCosts } from './costs'
 
-vi.mock('@/platform/toast', () => ({ toast: vi.fn() }))
+vi.mock('@/platform/messages/toast', () => ({ toast: vi.fn() }))
 vi.mock('@/utils/api', () => ({
   addWorkOrderCostItem: vi.fn(),
   apiRequest: vi.fn(async () => null),

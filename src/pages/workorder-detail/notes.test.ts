@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { openQuestion } from '@/composables/asking/confirm'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
 import { useNotes } from './notes'

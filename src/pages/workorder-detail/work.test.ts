@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
-import * as pages from '@/platform/pages'
+import * as pages from '@/platform/screens/pages'
 import { findGroup } from '@/records/orders'
 import { useOrder } from './order'
 import { useWork } from './work'

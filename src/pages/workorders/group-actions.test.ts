@@ -5,10 +5,10 @@ import HierarchyMaterialDrawer from '@/components/hierarchy-material-drawer/Hier
 import OrderPicker from '@/components/order-cards/OrderPicker.vue'
 import { openQuestion } from '@/composables/asking/confirm'
 import { failure } from '@/platform/failures'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { pass } from '@/platform/test-chance'
 import { mountScreen } from '@/platform/test-screen'
-import { shownToast } from '@/platform/toast'
+import { shownToast } from '@/platform/messages/toast'
 import type { HierarchyGroup } from '@/types'
 import * as api from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
@@ -36,7 +36,7 @@ vi.mock('@/utils/api', async (original) => ({
   getWorkOrderCostItems: vi.fn(),
   addWorkOrderCostItem: vi.fn(),
 }))
-vi.mock('@/platform/pages', async (original) => ({ ...(await original<object>()), push: vi.fn() }))
+vi.mock('@/platform/screens/pages', async (original) => ({ ...(await original<object>()), push: vi.fn() }))
 const mocked = vi.mocked(api)
 const silence = new RequestError('no answer')
 const refusal = (status: number, text: string) => new RequestError(text, status)

@@ -1,5 +1,5 @@
 /** The way back to the equipment screen from what it leads to. */
-import * as pages from '@/platform/pages'
+import * as pages from '@/platform/screens/pages'
 import type { Routes } from '@/types'
 
 export type ViewMode = NonNullable<Routes['equipment']['viewMode']>

@@ -1,5 +1,5 @@
 /** Notes that one screen leaves for another: refresh markers, and values that are read once. */
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import type { RefreshMarker, Stored } from '@/types'
 
 /** Tells the screens that watch these markers to load again. Answers the time written. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { noteServerTime } from '@/platform/server-clock'
+import { noteServerTime } from '@/platform/network/server-clock'
 import type { SentWrite } from '@/types'
 import { hasArrived } from './arrival'
 

@@ -1,5 +1,5 @@
 /** Whether a write has reached the server although nobody saw the answer: the server's own list tells. */
-import { serverAhead } from '@/platform/server-clock'
+import { serverAhead } from '@/platform/network/server-clock'
 import type { Attempt, OfflineRequest, SentWrite, User } from '@/types'
 import { readTime } from '../text/format'
 import { firstText, timeFields } from '../server/replies'

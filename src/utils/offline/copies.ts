@@ -1,5 +1,5 @@
 /** Copies of what the server knows: with them orders open without a network. */
-import * as database from '@/platform/database'
+import * as database from '@/platform/storage/database'
 import type { Equipment, Owner, WorkOrder } from '@/types'
 import { writeLog } from '../log'
 import { currentOwner } from '../session/owner'

@@ -1,5 +1,5 @@
 /** Work in progress, kept on the phone until the server has it. */
-import * as database from '@/platform/database'
+import * as database from '@/platform/storage/database'
 import type { OfflineDraft, Owner } from '@/types'
 import { writeLog } from '../log'
 import { currentOwner } from '../session/owner'

@@ -1,6 +1,6 @@
 /** Files that go out one after another, and those of a queued write: before the write itself. */
 import { failure } from '@/platform/failures'
-import { nameOf } from '@/platform/files'
+import { nameOf } from '@/platform/device/files'
 import type { OfflineRequest, QueuedFile } from '@/types'
 import { isRefusal, kindOf, statusOf } from '../server/failure'
 import { writeLog } from '../log'

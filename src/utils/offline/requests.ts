@@ -1,7 +1,7 @@
 /** Writes that wait for the server, each for its user and tenant. */
-import * as database from '@/platform/database'
-import { serverAhead } from '@/platform/server-clock'
-import { system } from '@/platform/system'
+import * as database from '@/platform/storage/database'
+import { serverAhead } from '@/platform/network/server-clock'
+import { system } from '@/platform/device/system'
 import type { Attempt, Off, OfflineRequest, Owner, QueuedFile, SentWrite } from '@/types'
 import { kindOf, mayHaveArrived } from '../server/failure'
 import { writeLog } from '../log'

@@ -1,5 +1,5 @@
 /** Sends what waits, one write after another, and none twice. */
-import { inOneTab } from '@/platform/one-tab'
+import { inOneTab } from '@/platform/storage/one-tab'
 import type { OfflineRequest, Owner } from '@/types'
 import { storedUser } from '../session/current-user'
 import { isRefusal, kindOf, statusOf } from '../server/failure'

@@ -1,5 +1,5 @@
 /** The one way to the server's JSON interface, below all that ask it: what is a reply, and how a failure looks. */
-import * as http from '@/platform/http'
+import * as http from '@/platform/network/http'
 import { translate } from '../i18n'
 import { tidied } from './tidy-reply'
 import { noReply, refusal, RequestError } from './request-error'

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { PlatformError } from '@/types'
-import * as http from '@/platform/http'
-import { showNotice, shownNotice } from '@/platform/notice'
-import * as pages from '@/platform/pages'
-import * as store from '@/platform/store'
+import * as http from '@/platform/network/http'
+import { showNotice, shownNotice } from '@/platform/messages/notice'
+import * as pages from '@/platform/screens/pages'
+import * as store from '@/platform/storage/store'
 import * as api from '../api'
 import { MobileAuth } from '../mobile-auth'
 
-vi.mock('@/platform/http', () => ({ request: vi.fn(), upload: vi.fn(), download: vi.fn() }))
-vi.mock('@/platform/pages', async (original) => ({
+vi.mock('@/platform/network/http', () => ({ request: vi.fn(), upload: vi.fn(), download: vi.fn() }))
+vi.mock('@/platform/screens/pages', async (original) => ({
   ...(await original<object>()),
   top: vi.fn(() => 'index'),
   replaceAll: vi.fn(async () => {}),

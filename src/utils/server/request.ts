@@ -1,9 +1,9 @@
 /** Requests and file transfers with the session of the moment. */
 import { failure, isFailure } from '@/platform/failures'
-import * as http from '@/platform/http'
-import { loading } from '@/platform/loading'
-import * as pages from '@/platform/pages'
-import { toast } from '@/platform/toast'
+import * as http from '@/platform/network/http'
+import { loading } from '@/platform/messages/loading'
+import * as pages from '@/platform/screens/pages'
+import { toast } from '@/platform/messages/toast'
 import type { LocalFile, Off, WorkOrderFileKind } from '@/types'
 import { path } from './address'
 import { translate } from '../i18n'

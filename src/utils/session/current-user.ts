@@ -1,6 +1,6 @@
 /** The signed-in user as stored. Read afresh each time: sign-in and sign-out change it under everyone's feet. */
-import * as pages from '@/platform/pages'
-import * as store from '@/platform/store'
+import * as pages from '@/platform/screens/pages'
+import * as store from '@/platform/storage/store'
 import type { User } from '@/types'
 import { readJson } from '../read-json'
 

@@ -1,5 +1,5 @@
 /** Short-lived notes about a user, newest first. */
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import type { ApprovalNoticeSuppression } from '@/types'
 import { getStoredUserId, getStoredUserName } from './current-user'
 import { writeLog } from '../log'

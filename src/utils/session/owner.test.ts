@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import { apiRequest } from '../server/request'
 import { currentOwner } from './owner'
 

@@ -1,6 +1,6 @@
 /** Whose work is on the screen: what is kept on the phone belongs to a user in a tenant. */
 import { failure } from '@/platform/failures'
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import type { Owner } from '@/types'
 import { getStoredUserId } from './current-user'
 

@@ -1,6 +1,6 @@
 /** The one server that the app talks to: the build's own, or the one that the user has set on the sign-in screen. */
-import * as store from '@/platform/store'
-import { system } from '@/platform/system'
+import * as store from '@/platform/storage/store'
+import { system } from '@/platform/device/system'
 
 export const defaultServerAddress: string =
   import.meta.env.VITE_SERVER_ADDRESS || `http://${system.pageHost()}:8000`

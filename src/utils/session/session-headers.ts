@@ -1,6 +1,6 @@
 /** Who is asking, as the server wants to hear it. Read from the store at every request. */
-import { closeNotice } from '@/platform/notice'
-import * as store from '@/platform/store'
+import { closeNotice } from '@/platform/messages/notice'
+import * as store from '@/platform/storage/store'
 import { currentOwner, resolveRequestTenantId } from './owner'
 import { isOwnServer } from './server-address'
 

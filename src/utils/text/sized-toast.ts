@@ -1,5 +1,5 @@
 /** Toasts that stand longer the more there is to read. */
-import { toast, type ToastOptions } from '@/platform/toast'
+import { toast, type ToastOptions } from '@/platform/messages/toast'
 
 export interface SizedToastRequest extends ToastOptions {
   title?: string | number | null

@@ -1,6 +1,6 @@
 /** Where the equipment stands on the map, and what of the map is to be seen. */
 import type { MapTarget } from '@/components/map-view/view'
-import type { Position } from '@/platform/location'
+import type { Position } from '@/platform/device/location'
 import type { Equipment } from '@/types'
 import type { EquipmentFeature } from '@/utils/api'
 

@@ -2,8 +2,8 @@ import { flushPromises } from '@vue/test-utils'
 import { computed, effectScope, reactive, shallowRef, type EffectScope } from 'vue'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { failure } from '@/platform/failures'
-import * as location from '@/platform/location'
-import { shownToast } from '@/platform/toast'
+import * as location from '@/platform/device/location'
+import { shownToast } from '@/platform/messages/toast'
 import type { Equipment } from '@/types'
 import * as api from '@/utils/api'
 import type { EquipmentScreen } from '../view'
@@ -14,7 +14,7 @@ import { useTags } from './tags'
 
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), getGISEquipments: vi.fn() }))
 vi.mock('@/utils/offline/copies', () => ({ keepReply: vi.fn(), keptReply: vi.fn() }))
-vi.mock('@/platform/location', () => ({ fix: vi.fn() }))
+vi.mock('@/platform/device/location', () => ({ fix: vi.fn() }))
 
 describe('the layout', () => {
   const at = (latitude: number, longitude: number) => ({ latitude, longitude })

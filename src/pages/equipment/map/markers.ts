@@ -1,7 +1,7 @@
 /** What the map draws for each equipment: its tag, and a plain pin until that is there. */
 import { computed, type ComputedRef } from 'vue'
 import type { MapMarker } from '@/components/map-view/markers'
-import { system } from '@/platform/system'
+import { system } from '@/platform/device/system'
 import { equipmentTitle } from '@/records/localized-record'
 import type { Equipment } from '@/types'
 import { isPale, markerColours } from '../marker-colours'

@@ -5,9 +5,12 @@ import { readChecklistItem } from '../checklist/reading'
 import { useMeterReading } from './meter'
 import { fillIn, useSpeech } from './speech'
 
-vi.mock('@/platform/images', () => ({ pick: async () => ['local://1/meter.jpg'] }))
-vi.mock('@/platform/recorder', () => ({ start: async () => {}, stop: async () => 'local://1/note.wav' }))
-vi.mock('@/platform/files', async (original) => ({
+vi.mock('@/platform/device/images', () => ({ pick: async () => ['local://1/meter.jpg'] }))
+vi.mock('@/platform/device/recorder', () => ({
+  start: async () => {},
+  stop: async () => 'local://1/note.wav',
+}))
+vi.mock('@/platform/device/files', async (original) => ({
   ...(await original<object>()),
   read: async () => 'AAAA',
 }))

@@ -1,8 +1,8 @@
 /** Reads a meter or a text from a photo into an item. */
 import { reactive } from 'vue'
 import { useLatest } from '@/composables/reading/latest'
-import { read } from '@/platform/files'
-import { pick } from '@/platform/images'
+import { read } from '@/platform/device/files'
+import { pick } from '@/platform/device/images'
 import { PlatformError } from '@/types'
 import { apiRequest, submitOcrCorrection } from '@/utils/api'
 import { failureText } from '@/utils/server/failure'

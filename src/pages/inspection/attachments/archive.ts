@@ -2,7 +2,7 @@
 import { computed, ref } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { openFile } from '@/composables/documents/open-file'
-import { copy } from '@/platform/clipboard'
+import { copy } from '@/platform/device/clipboard'
 import { path } from '@/utils/server/address'
 import { translate as t } from '@/utils/i18n'
 import { firstText } from '@/utils/server/replies'

@@ -1,5 +1,5 @@
 import type { Directive } from 'vue'
-import { system } from '@/platform/system'
+import { system } from '@/platform/device/system'
 
 /** Elements whose contents the browser leaves out while they are out of sight. */
 const waiting = new Set<HTMLElement>()

@@ -1,5 +1,5 @@
 /** Which photos of an item are on the server, which still wait, and the addresses that go out with a checklist. */
-import { isLocal } from '@/platform/files'
+import { isLocal } from '@/platform/device/files'
 import { displayUrl } from '@/composables/writing/photos'
 import { photoUrl } from '@/records/files'
 import type { ChecklistItem, ItemPhoto } from './item'

@@ -1,5 +1,5 @@
 /** Problems that the checklist doesn't ask for: as they are entered, sent and listed. */
-import { isLocal } from '@/platform/files'
+import { isLocal } from '@/platform/device/files'
 import type { OfflineRequest } from '@/types'
 import { translate as t } from '@/utils/i18n'
 import { readList } from '@/utils/server/replies'

@@ -2,7 +2,7 @@
 import { computed, reactive, type ComputedRef } from 'vue'
 import type { Owner } from '@/types'
 import { writeLog } from '@/utils/log'
-import { system } from '@/platform/system'
+import { system } from '@/platform/device/system'
 import { isItemCompleted } from '../checklist/completeness'
 import { getChecklistSummaryStatus } from '../checklist/summary'
 import { changeMark, loadDraft } from '../saving/draft-store'

@@ -2,7 +2,7 @@
  * What was entered for an order, kept on this phone until the server has accepted the order. It belongs to the user and
  * the tenant for whom the screen was opened.
  */
-import * as store from '@/platform/store'
+import * as store from '@/platform/storage/store'
 import type { Owner, WorkOrder } from '@/types'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { enforceCompletionState } from '../checklist/completeness'

@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { hideToast, shownToast } from '@/platform/toast'
+import { hideToast, shownToast } from '@/platform/messages/toast'
 import { RequestError } from '@/utils/api'
 import { ensureTexts, translate as t } from '@/utils/i18n'
 import { tellSaved } from './telling'

@@ -1,5 +1,5 @@
 /** Sends photos and signatures that still lie on this phone, one after the other. */
-import { nameOf } from '@/platform/files'
+import { nameOf } from '@/platform/device/files'
 import { getWorkOrderAttachments, uploadWorkOrderFile } from '@/utils/api'
 import { findFile } from '@/utils/offline/replay'
 import { isRefusal, kindOf, statusOf } from '@/utils/server/failure'

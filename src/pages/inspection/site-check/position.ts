@@ -1,5 +1,5 @@
 /** Where an equipment stands, in the many forms in which records tell it, and how far away the phone is. */
-import type { Position } from '@/platform/location'
+import type { Position } from '@/platform/device/location'
 import { firstOf } from '@/utils/server/replies'
 
 /** Null for what is no place: a missing value, one beyond the globe, and the zeros of a record that was never filled in. */

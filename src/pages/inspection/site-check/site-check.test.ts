@@ -2,8 +2,8 @@ import { describe, expect, it, vi } from 'vitest'
 import { reactive, shallowRef } from 'vue'
 import { openQuestion } from '@/composables/asking/confirm'
 import { failure } from '@/platform/failures'
-import { fix } from '@/platform/location'
-import { shownToast } from '@/platform/toast'
+import { fix } from '@/platform/device/location'
+import { shownToast } from '@/platform/messages/toast'
 import { apiRequest, RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { newChild } from '../group/child'
@@ -25,7 +25,7 @@ import {
 } from './requirements'
 import { useSiteCheck } from './site-check'
 
-vi.mock('@/platform/location', () => ({ supported: true, fix: vi.fn() }))
+vi.mock('@/platform/device/location', () => ({ supported: true, fix: vi.fn() }))
 vi.mock('@/utils/permissions', () => ({ can: () => true }))
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
 

@@ -1,5 +1,5 @@
 /** Finds out where an order's equipment stands: on the map, in the records at hand, else in the equipment's own. */
-import type { Position } from '@/platform/location'
+import type { Position } from '@/platform/device/location'
 import type { WorkOrder } from '@/types'
 import { getEquipment, getGISEquipments } from '@/utils/api'
 import { log } from '../log'

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { reactive, shallowRef } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
-import { shownToast } from '@/platform/toast'
+import { shownToast } from '@/platform/messages/toast'
 import type { WorkOrder } from '@/types'
 import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'

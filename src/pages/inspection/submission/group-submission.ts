@@ -2,7 +2,7 @@
 import { computed, ref, watch } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
-import { system } from '@/platform/system'
+import { system } from '@/platform/device/system'
 import { completeGroupChecklist, getWorkOrder, type GroupCompletion } from '@/utils/api'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { shallowRef } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
-import { shownToast } from '@/platform/toast'
+import { shownToast } from '@/platform/messages/toast'
 import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { readChecklist } from '../checklist/reading'

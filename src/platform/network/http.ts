@@ -1,7 +1,7 @@
 /** Requests and file transfers. Every HTTP status resolves; only a missing reply rejects. */
 import type { LocalFile } from '@/types'
-import { asFailure, failure } from './failures'
-import { blobOf, create, nameOf } from './files'
+import { asFailure, failure } from '../failures'
+import { blobOf, create, nameOf } from '../device/files'
 import { noteServerTime } from './server-clock'
 
 export interface RequestOptions {

@@ -5,7 +5,7 @@
 import { getCurrentScope, inject, nextTick, onScopeDispose, shallowRef, type Component } from 'vue'
 import type { Off, PlainRoute, RouteName, Routes } from '@/types'
 import { addLevel, currentLevel, startHistory, stepTo } from './browser-history'
-import { asFailure, failure, isFailure } from './failures'
+import { asFailure, failure, isFailure } from '../failures'
 import { afterHide, afterShow, inForeground } from './lifecycle'
 import { newScreen, run, screenKey, tell, type Channel, type Moment, type Screen } from './live-screen'
 

@@ -1,5 +1,5 @@
 /** A websocket with a limit on the time that it takes to open. */
-import { failure } from './failures'
+import { failure } from '../failures'
 
 export interface Socket {
   send(text: string): void

@@ -1,7 +1,7 @@
 /** Whether the app is in front, and the link that opened it. */
 import type { Off } from '@/types'
-import { writeLine } from './log'
-import { catchUp } from './store'
+import { writeLine } from '../log'
+import { catchUp } from '../storage/store'
 
 type Side = 'show' | 'hide'
 

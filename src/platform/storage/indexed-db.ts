@@ -1,5 +1,5 @@
 /** The device's own database, on which `database` and `file-addresses` stand. */
-import { failure } from './failures'
+import { failure } from '../failures'
 
 type Table = 'records' | 'files'
 

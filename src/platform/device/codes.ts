@@ -2,8 +2,8 @@
 import { encode } from 'uqr'
 import type { LocalFile } from '@/types'
 import { detector } from './code-detector'
-import { asFailure } from './failures'
-import { blobOf } from './file-addresses'
+import { asFailure } from '../failures'
+import { blobOf } from '../storage/file-addresses'
 
 export { scan } from './scanner'
 

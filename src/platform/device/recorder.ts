@@ -1,6 +1,6 @@
 /** A voice recording: WAV, 16 kHz, mono. */
 import type { LocalFile } from '@/types'
-import { asFailure, failure } from './failures'
+import { asFailure, failure } from '../failures'
 import { create } from './files'
 
 const sampleRate = 16_000

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import * as files from './files'
+import * as files from '../device/files'
 import { deliveredName, download, request, upload } from './http'
 
 const answer = (body: BodyInit | null, init?: ResponseInit) => {

@@ -1,7 +1,7 @@
 /** The files that this page holds, by their address. */
 import { shallowReactive } from 'vue'
 import type { LocalFile } from '@/types'
-import { failure } from './failures'
+import { failure } from '../failures'
 import { answer, store, transact } from './indexed-db'
 import { storedTexts } from './store'
 

@@ -1,4 +1,4 @@
-import { asFailure, failure } from './failures'
+import { asFailure, failure } from '../failures'
 
 /** Resolves only when the text is copied. */
 export async function copy(text: string): Promise<void> {

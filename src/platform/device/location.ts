@@ -1,6 +1,6 @@
 /** Where the device is. Coordinates are GCJ-02 everywhere in the app. */
 import { toGcj02, toWgs84, type CoordinateSystem, type Position } from './coordinates'
-import { failure } from './failures'
+import { failure } from '../failures'
 import { system } from './system'
 
 export type { Position } from './coordinates'

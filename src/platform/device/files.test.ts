@@ -11,8 +11,8 @@ async function start() {
   vi.resetModules()
   const [files, database, store] = await Promise.all([
     import('./files'),
-    import('./database'),
-    import('./store'),
+    import('../storage/database'),
+    import('../storage/store'),
   ])
   return { files, database, store }
 }

@@ -1,7 +1,7 @@
 /** One screen of the stack: what listens to it, and its channel to the screen that opened it. */
 import { markRaw, type Component, type InjectionKey } from 'vue'
 import type { Off, RouteName } from '@/types'
-import { writeLine } from './log'
+import { writeLine } from '../log'
 
 /** Messages between a screen and the one that it opened. */
 export interface Channel {

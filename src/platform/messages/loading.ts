@@ -1,7 +1,7 @@
 /** "Please wait": blocks taps until every caller has closed its own. Drawn by `app/overlays`. */
 import { computed, shallowRef } from 'vue'
 import type { Off } from '@/types'
-import { coverWithSheet, whenTopCloses } from './pages'
+import { coverWithSheet, whenTopCloses } from '../screens/pages'
 
 interface Waiting {
   text: string

@@ -1,5 +1,5 @@
 /** Keeps the app's files on the device, and moves to a new release when no other tab runs the old one. */
-import { writeLine } from './log'
+import { writeLine } from '../log'
 
 const tabLock = 'kalvio-tab'
 

@@ -1,9 +1,9 @@
 /** Pictures from the camera or the album, and a full view of them. */
 import type { LocalFile } from '@/types'
-import { failure } from './failures'
+import { failure } from '../failures'
 import { create } from './files'
 
-export { preview } from './picture-view'
+export { preview } from '../screens/picture-view'
 
 export interface PickOptions {
   from: 'camera' | 'album' | 'both'

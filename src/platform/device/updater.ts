@@ -1,6 +1,6 @@
 /** Updates by installing a package: only the Android shell can. In a browser a new release comes with the next start. */
 import type { LocalFile } from '@/types'
-import { failure } from './failures'
+import { failure } from '../failures'
 
 export const supported: boolean = false
 

@@ -3,7 +3,7 @@
  * tabs of the browser share them, and the device says when it has no room. What grows belongs into `database`.
  */
 import type { Off, Stored } from '@/types'
-import { writeLine } from './log'
+import { writeLine } from '../log'
 
 type Key = keyof Stored
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { leaveLoading, loading, loadingText } from './loading'
 import { closeNotice, showNotice, shownNotice } from './notice'
-import { newScreen, stack, tell } from './pages'
+import { newScreen, stack, tell } from '../screens/pages'
 import { shownToast, toast } from './toast'
 
 beforeEach(() => void vi.useFakeTimers())

@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import { expect, it, vi } from 'vitest'
 import { usePage, type Page } from './pages'
-import { mountScreen } from './test-screen'
+import { mountScreen } from '../test-screen'
 
 function open(id: unknown) {
   let page!: Page<'workorder-detail'>

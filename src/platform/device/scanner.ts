@@ -1,8 +1,8 @@
 /** Scans codes with the camera, in a full view of its own. */
 import { shallowRef } from 'vue'
-import { asFailure, failure } from './failures'
-import { onHide } from './lifecycle'
-import { coverWithFullView } from './pages'
+import { asFailure, failure } from '../failures'
+import { onHide } from '../screens/lifecycle'
+import { coverWithFullView } from '../screens/pages'
 
 /** The scanner's full view, while it is open. Drawn by `app/overlays`. */
 export interface Scanner {

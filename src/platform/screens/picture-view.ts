@@ -1,6 +1,6 @@
 /** Which pictures the full view shows. Drawn by `app/overlays`. */
 import { shallowRef } from 'vue'
-import { url } from './file-addresses'
+import { url } from '../storage/file-addresses'
 import { coverWithFullView } from './pages'
 
 export interface PictureView {

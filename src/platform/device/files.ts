@@ -1,11 +1,11 @@
 /** Files on this device, under addresses that survive a restart. */
 import type { LocalFile } from '@/types'
-import { asFailure } from './failures'
-import { add, blobOf, nameOf, remove } from './file-addresses'
-import { push, whenTopCloses } from './pages'
-import { preview } from './picture-view'
+import { asFailure } from '../failures'
+import { add, blobOf, nameOf, remove } from '../storage/file-addresses'
+import { push, whenTopCloses } from '../screens/pages'
+import { preview } from '../screens/picture-view'
 
-export { blobOf, isLocal, nameOf, remove, removeUnused, url } from './file-addresses'
+export { blobOf, isLocal, nameOf, remove, removeUnused, url } from '../storage/file-addresses'
 
 export function read(file: string, as: 'bytes'): Promise<Uint8Array<ArrayBuffer>>
 export function read(file: string, as: 'base64' | 'dataUrl'): Promise<string>

@@ -1,7 +1,7 @@
 /** A tap whose screen can't open, or whose device function fails, must not look dead: what nobody told is told here. */
 import type { App } from 'vue'
-import { isFailure } from './failures'
-import { writeLine } from './log'
+import { isFailure } from '../failures'
+import { writeLine } from '../log'
 import { toast } from './toast'
 
 /** False for a fault of the app itself. */
