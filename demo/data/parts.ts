@@ -1,3 +1,4 @@
+import { rounded } from '@/utils/decimals'
 import { kinds } from './kinds'
 import { suppliers } from './suppliers'
 import { describePart } from './part-names'
@@ -119,7 +120,7 @@ const series: Series[] = [
 
 /** Of every four parts the office knows the last cost of two, and got one as a sample. */
 const costsOf = (index: number, price: number) => {
-  const cost = Math.round(price * 90) / 100
+  const cost = rounded(price * 0.9, 2)
   return {
     current_cost: [cost, null, price, index % 8 === 7 ? 0 : null][index % 4]!,
     cost_price: index % 3 ? cost : null,
@@ -176,18 +177,15 @@ export function createParts(prefix: string, stores: StorageLocation[]): SparePar
 
 export const isShort = (part: SparePart) => part.quantity < part.safety_stock
 
-/** Lengths and weights have decimals. */
-const exact = (quantity: number) => Math.round(quantity * 1000) / 1000
-
 const sumUp = (part: SparePart) => {
-  part.quantity = exact(part.bins.reduce((sum, bin) => sum + bin.quantity, 0))
+  part.quantity = rounded(part.bins.reduce((sum, bin) => sum + bin.quantity, 0))
 }
 
 /** Puts goods into a bin, or corrects what lies there. Nothing lies there less than not at all. */
 export function putInto(part: SparePart, storage_location_id: string, quantity: number) {
   let bin = part.bins.find((one) => one.storage_location_id === storage_location_id)
   if (!bin) part.bins.push((bin = { storage_location_id, quantity: 0 }))
-  bin.quantity = Math.max(0, exact(bin.quantity + quantity))
+  bin.quantity = Math.max(0, rounded(bin.quantity + quantity))
   sumUp(part)
 }
 
@@ -197,8 +195,8 @@ export function takeFrom(part: SparePart, storage_location_id: string, quantity:
   let rest = quantity
   for (const bin of [...part.bins].sort((a, b) => Number(isNamed(b)) - Number(isNamed(a)))) {
     const taken = Math.min(rest, bin.quantity)
-    bin.quantity = exact(bin.quantity - taken)
-    rest -= taken
+    bin.quantity = rounded(bin.quantity - taken)
+    rest = rounded(rest - taken)
   }
   sumUp(part)
 }

@@ -1,6 +1,7 @@
 /** What the company wants to buy, from the draft to the last parcel. */
 import type { ApprovalRecord } from '@/types'
-import { find, isRecord, Refusal, textOf, type Body } from './values'
+import { rounded } from '@/utils/decimals'
+import { find, isRecord, Refusal, textOf, totalOf, type Body } from './values'
 import { dateIn, daysAgo, now } from './clock'
 import { suppliers } from './suppliers'
 import { isShort, putInto, type SparePart } from './parts'
@@ -57,9 +58,6 @@ export interface PurchaseRequest {
   items: PurchaseLine[]
   receipts: Receipt[]
 }
-
-export const totalOf = (lines: Pick<PurchaseLine, 'quantity' | 'unit_price'>[]) =>
-  lines.reduce((sum, one) => sum + Math.round(one.quantity * one.unit_price * 100), 0) / 100
 
 const idOf = ({ series }: Company, number: number) => `PR-${series}-${String(number).padStart(3, '0')}`
 
@@ -306,7 +304,7 @@ export function receive(company: Company, person: Person, request: PurchaseReque
     const line = find(request.items, 'id', textOf(row.request_item_id), '申请明细')
     const count = Number(row.received_qty)
     if (!(count > 0)) throw new Refusal(422, 'purchase.invalid_quantity', '数量必须大于 0')
-    const rest = line.quantity - line.received
+    const rest = rounded(line.quantity - line.received)
     if (count > rest) {
       throw new Refusal(422, 'purchase.too_much', `${line.spare_part_name}：最多还可入库 ${rest}`)
     }
@@ -314,7 +312,7 @@ export function receive(company: Company, person: Person, request: PurchaseReque
   })
   if (!rows.length) throw new Refusal(422, 'purchase.no_items', '缺少到货明细')
   for (const { line, count } of rows) {
-    line.received += count
+    line.received = rounded(line.received + count)
     putInto(find(company.parts, 'spare_part_id', line.spare_part_id, '备件'), store.location_id, count)
   }
   const batches = [...new Set(rows.flatMap((one) => one.batch_no ?? []))]

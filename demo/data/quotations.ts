@@ -1,13 +1,12 @@
 /** What repairs would cost, as offered to customers: parts for what inspections found, and whatever else was asked for. */
 import type { ApprovalRecord } from '@/types'
-import { isRecord, Refusal, textOf, type Body } from './values'
+import { isRecord, Refusal, textOf, totalOf, type Body } from './values'
 import { aggregateReports, reportFindings, type AggregateReport } from './aggregate-reports'
 import { approvesPapers } from './approvals'
 import { dateIn, now } from './clock'
 import type { Finding } from './inspection-findings'
 import type { SparePart } from './parts'
 import type { Person } from './people'
-import { totalOf } from './purchase-requests'
 import { perCompany, type Company } from './records'
 import { customersOf } from './signatures'
 
@@ -81,11 +80,11 @@ const linePrice = (quantity: number, unit_price: number) => ({
 })
 /** What is no longer offered costs nothing. */
 const sumsOf = (items: QuotationItem[], service_charge: number) => {
-  const items_amount = totalOf(items.filter((one) => !['replaced', 'cancelled'].includes(one.status)))
+  const offered = items.filter((one) => !['replaced', 'cancelled'].includes(one.status))
   return {
-    items_amount,
+    items_amount: totalOf(offered),
     service_charge,
-    total_amount: Math.round((items_amount + service_charge) * 100) / 100,
+    total_amount: totalOf(offered, service_charge),
   }
 }
 

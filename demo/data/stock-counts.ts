@@ -1,5 +1,6 @@
 /** Counts of equipment and of spare parts: what the books expect, and what somebody found. */
 import type { Equipment } from '@/types'
+import { rounded } from '@/utils/decimals'
 import { dateIn } from './clock'
 import { putInto } from './parts'
 import { perCompany, type Company } from './records'
@@ -91,7 +92,7 @@ export function recordEquipment(
 
 export function recordQuantity(line: PartLine, quantity: number, remark: string | null) {
   line.actual_quantity = quantity
-  line.difference = Math.round((quantity - line.expected_quantity) * 1000) / 1000
+  line.difference = rounded(quantity - line.expected_quantity)
   line.remark = remark
   line.result = line.difference > 0 ? 'surplus' : line.difference < 0 ? 'deficit' : 'matched'
 }

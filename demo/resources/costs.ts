@@ -1,9 +1,11 @@
 import { Hono } from 'hono'
 import { randomUUID } from 'node:crypto'
 import type { MaterialRecord } from '@/types'
+import { rounded } from '@/utils/decimals'
 import { dateIn, now } from '../data/clock'
 import { laborRates } from '../data/order-records'
 import { suppliers } from '../data/suppliers'
+import { totalOf } from '../data/values'
 import { find, need, notFound, readBody, Refusal, textOf, type Ask, type Body, type Env } from '../http'
 import { orderOf } from './work-orders'
 import type { CostLine } from '../data/records'
@@ -12,14 +14,25 @@ const types = ['labor', 'outsource', 'other'] as const
 
 function summaryOf(lines: CostLine[], materials: MaterialRecord[] = []) {
   const total = (type: string) =>
-    lines.filter((one) => one.cost_type === type).reduce((sum, one) => sum + one.amount, 0)
+    rounded(
+      lines.filter((one) => one.cost_type === type).reduce((sum, one) => sum + one.amount, 0),
+      2,
+    )
   const parts = {
-    material_cost: materials.reduce((sum, one) => sum + (one.quantity ?? 0) * (one.unit_cost ?? 0), 0),
+    material_cost: totalOf(
+      materials.map(({ quantity, unit_cost }) => ({ quantity: quantity ?? 0, unit_price: unit_cost ?? 0 })),
+    ),
     labor_cost: total('labor'),
     outsource_cost: total('outsource'),
     other_cost: total('other'),
   }
-  return { ...parts, total_cost: Object.values(parts).reduce((sum, one) => sum + one, 0) }
+  return {
+    ...parts,
+    total_cost: rounded(
+      Object.values(parts).reduce((sum, one) => sum + one, 0),
+      2,
+    ),
+  }
 }
 
 function readLine(body: Body) {
@@ -33,7 +46,7 @@ function readLine(body: Body) {
     description: textOf(body.description),
     quantity,
     unit_price,
-    amount: Math.round(quantity * unit_price * 100) / 100,
+    amount: totalOf([{ quantity, unit_price }]),
     labor_rate_id: rate ? find(laborRates, 'id', rate, '工时费率').id : null,
     supplier_id: supplier ? find(suppliers, 'id', supplier, '供应商').id : null,
     receipt_no: textOf(body.receipt_no),

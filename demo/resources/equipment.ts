@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import type { Equipment, WorkOrder } from '@/types'
+import { rounded } from '@/utils/decimals'
 import type { Place } from '../data/places'
 import { contains, find, need, paged, Refusal, sorted, textOf, type Ask, type Env } from '../http'
 
@@ -73,7 +74,7 @@ function historyOf(ask: Ask) {
       part_id: use.part_id,
       part_name: use.part_name,
       quantity: use.quantity,
-      total_cost: (use.quantity ?? 0) * (use.unit_cost ?? 0),
+      total_cost: rounded((use.quantity ?? 0) * (use.unit_cost ?? 0), 2),
       is_child_source: order.equipment_id !== equipment_id,
       source_equipment_id: order.equipment_id,
       source_equipment_name: order.equipment_name,
@@ -129,7 +130,10 @@ export const equipment = () =>
         repair_summary: summary(repairs),
         spare_usage_summary: {
           total_count: uses.length,
-          total_cost: uses.reduce((sum, one) => sum + one.total_cost, 0),
+          total_cost: rounded(
+            uses.reduce((sum, one) => sum + one.total_cost, 0),
+            2,
+          ),
         },
       })
     })

@@ -1,4 +1,5 @@
 import { Hono } from 'hono'
+import { rounded } from '@/utils/decimals'
 import { approvalFlow } from '../approval-flow'
 import { isOpen } from '../data/approvals'
 import {
@@ -21,7 +22,7 @@ const requestView = ({ receipts: _, items, ...request }: PurchaseRequest) => ({
   items: items.map(({ received: __, ...line }) => line),
 })
 
-const sum = (numbers: number[]) => numbers.reduce((total, one) => total + one, 0)
+const sum = (numbers: number[]) => rounded(numbers.reduce((total, one) => total + one, 0))
 
 /** A row of the list has counts in place of its lines. */
 const rowOf = ({ receipts: _, items, ...request }: PurchaseRequest) => ({
@@ -37,7 +38,7 @@ const progressOf = ({ items }: PurchaseRequest) => ({
     request_item_id: id,
     ordered_qty: quantity,
     received_qty: received,
-    remaining_qty: Math.max(0, quantity - received),
+    remaining_qty: Math.max(0, rounded(quantity - received)),
   })),
 })
 

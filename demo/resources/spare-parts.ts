@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import type { MaterialRecord } from '@/types'
+import { rounded } from '@/utils/decimals'
 import { now } from '../data/clock'
 import { partCategories, takeFrom, type SparePart } from '../data/parts'
 import { contains, find, isRecord, need, paged, readBody, Refusal, textOf, type Ask, type Env } from '../http'
@@ -48,7 +49,7 @@ interface Line {
 }
 
 const sum = (lines: Line[], part: SparePart) =>
-  lines.filter((one) => one.part === part).reduce((total, one) => total + one.quantity, 0)
+  rounded(lines.filter((one) => one.part === part).reduce((total, one) => total + one.quantity, 0))
 
 let bookings = 0
 

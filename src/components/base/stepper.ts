@@ -1,3 +1,5 @@
+import { rounded } from '@/utils/decimals'
+
 export interface StepperRules {
   min?: number
   max?: number
@@ -6,11 +8,8 @@ export interface StepperRules {
   start?: number
 }
 
-/** 0.1 + 0.2 is 0.3 here. */
-const tidy = (value: number): number => Number(value.toFixed(6))
-
 function within(value: number, { min = 0, max = Infinity }: StepperRules): number {
-  return tidy(Math.min(Math.max(value, min), max))
+  return rounded(Math.min(Math.max(value, min), max))
 }
 
 export function stepped(value: number | null, direction: 1 | -1, rules: StepperRules): number {

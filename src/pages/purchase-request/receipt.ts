@@ -2,6 +2,7 @@
 import type { Receipts } from '@/components/purchase-request/purchase'
 import type { Label } from '@/composables/asking/scan'
 import type { PurchaseItem, PurchaseReceipt } from '@/types'
+import { rounded } from '@/utils/decimals'
 import { isStoredUser, storedUser } from '@/utils/session/current-user'
 import { numberProblem, typedNumber } from '@/utils/text/typed-number'
 import { t } from './texts'
@@ -153,8 +154,8 @@ export const withReceipt = ({ receipts, progress }: Receipts, { items }: Receipt
     const come = items.find((one) => one.request_item_id === line.request_item_id)?.received_qty ?? 0
     return {
       ...line,
-      received_qty: Number(line.received_qty ?? 0) + come,
-      remaining_qty: Math.max(0, Number(line.remaining_qty ?? 0) - come),
+      received_qty: rounded(Number(line.received_qty ?? 0) + come),
+      remaining_qty: Math.max(0, rounded(Number(line.remaining_qty ?? 0) - come)),
     }
   }),
 })

@@ -1,5 +1,6 @@
 /** One spare part in one bin of a count. */
 import type { CountLine } from '@/components/count-screen/lines'
+import { rounded } from '@/utils/decimals'
 import { anyHolds, matchExact, standsWhole } from '@/utils/text/match'
 import type { Label } from './label'
 
@@ -78,9 +79,7 @@ export function findScannedItem<T extends PartLine>(
   return { found: line ? 'several' : 'none', keyword: partCode }
 }
 
-/** Book and counted quantity may carry the traces of binary fractions. */
-export const differenceOf = (actual: number, expected: number): number =>
-  Number((actual - expected).toFixed(6))
+export const differenceOf = (actual: number, expected: number): number => rounded(actual - expected)
 
 export const resultOf = (difference: number): string =>
   difference > 0 ? 'surplus' : difference < 0 ? 'deficit' : 'matched'

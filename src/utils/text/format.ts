@@ -1,4 +1,5 @@
 /** Times, money and numbers as the screens write them. */
+import { rounded } from '../decimals'
 import { translate } from '../i18n'
 
 type Value = string | number | null | undefined
@@ -87,17 +88,17 @@ export function relativeTime(value: unknown): string {
 
 /** "¥12.50". Absent is "-", nothing paid is "¥0.00". */
 export const money = (value: unknown): string =>
-  isEmpty(value) || Number.isNaN(Number(value)) ? '-' : `¥${Number(value).toFixed(2)}`
+  isEmpty(value) || Number.isNaN(Number(value)) ? '-' : `¥${rounded(Number(value), 2).toFixed(2)}`
 
 /** "12.50", empty "0.00". What is no number is 0 as well, or shown as sent. */
 export function amount(value: unknown, noNumber: 'zero' | 'asSent' = 'zero'): string {
   const number = isEmpty(value) ? 0 : Number(value)
-  if (Number.isFinite(number)) return number.toFixed(2)
+  if (Number.isFinite(number)) return rounded(number, 2).toFixed(2)
   return noNumber === 'asSent' ? String(value) : '0.00'
 }
 
 /** At most two decimals, without zeros at the end. */
-export const quantity = (value: unknown): string => String(Number(finite(value).toFixed(2)))
+export const quantity = (value: unknown): string => String(rounded(finite(value), 2))
 
 /** One decimal and the unit, missing "-". */
 export const oneDecimal = (value: unknown, unit = ''): string =>
