@@ -1,6 +1,6 @@
 /**
- * All that people do about an approval. Each action is noted before it goes out, so that the notice about it doesn't pop
- * up where it was done, and one that nobody answered is looked for before it is sent again. Failures reach the caller.
+ * All that people do about an approval. One that nobody answered is looked for before it is sent again. Failures reach
+ * the caller.
  */
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { isGroup, titleOf, type OrderRecord } from '@/records/orders'
@@ -16,6 +16,7 @@ import {
   returnApproval,
   submitApproval,
 } from '@/utils/api'
+import { touch } from '@/utils/navigation/markers'
 import { firstText } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
 import { isStoredUser } from '@/utils/session/current-user'
@@ -33,6 +34,7 @@ export interface Approval {
   recordId: string
   number?: string
   business: Business
+  submitter?: string
 }
 
 export const approvalOf = (recordId: string, record: ApprovalRecord): Approval => ({
@@ -43,28 +45,53 @@ export const approvalOf = (recordId: string, record: ApprovalRecord): Approval =
     id: record.business_id ?? '',
     title: record.business_title ?? '',
   },
+  submitter: firstText(record, ['created_by_name', 'created_by']),
 })
+
+/** As notices name it. */
+export const namesOf = ({ recordId, number, business }: Approval) => ({
+  recordId,
+  approvalNo: number,
+  businessId: business.id,
+  businessTitle: business.title,
+})
+
+export type Action = 'approve' | 'reject' | 'return' | 'cancel' | 'resubmit'
+
+/**
+ * What goes with every action, on one approval or on many: the notices about it don't pop up where it was done, and the
+ * screens that show them hear of it. `taken` tells which ones the server has accepted.
+ */
+export async function acting<R>(
+  action: Action,
+  approvals: readonly Approval[],
+  work: () => Promise<R>,
+  taken: (done: R) => readonly Approval[] = () => approvals,
+): Promise<R> {
+  for (const one of approvals) storeApprovalNoticeSuppression({ ...namesOf(one), action })
+  const done = await work()
+  touch('kalvio_workorders_refresh_version')
+  emit(
+    'approvals-acted',
+    taken(done).flatMap(({ recordId }) => recordId || []),
+  )
+  return done
+}
 
 /** Outlives the screens: whoever comes back and tries again doesn't do it twice. */
 const write = useSureWrite<unknown>()
 
-async function act<R>(
-  action: 'approve' | 'reject' | 'return' | 'cancel' | 'resubmit',
-  { recordId, number, business }: Approval,
+const act = <R>(
+  action: Action,
+  approval: Approval,
   send: () => Promise<R>,
   arrived: () => Promise<R | undefined>,
-): Promise<R> {
-  storeApprovalNoticeSuppression({
-    recordId,
-    approvalNo: number,
-    businessId: business.id,
-    businessTitle: business.title,
+): Promise<R> =>
+  acting(
     action,
-  })
-  const done = (await write(`${action} ${recordId || business.id}`, send, arrived)) as R
-  if (recordId) emit('approvals-acted', [recordId])
-  return done
-}
+    [approval],
+    () => write(`${action} ${approval.recordId || approval.business.id}`, send, arrived) as Promise<R>,
+  )
 
 /** An empty reply is no answer. */
 async function answered(reply: Promise<unknown>): Promise<true> {

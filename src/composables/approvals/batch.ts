@@ -1,12 +1,11 @@
 /** Several approvals decided at once, with one comment for all. The server answers for each. */
 import { useSureWrite } from '@/composables/writing/sure-write'
-import { emit } from '@/platform/bus'
 import type { ApprovalRecord } from '@/types'
 import { apiRequest, getMyApprovedApprovals, getPendingApprovals } from '@/utils/api'
 import { readList } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
 import { approvalStatus } from '@/vocabulary/approval-status'
-import type { Approval } from './actions'
+import { acting, type Approval } from './actions'
 import { recordIdOf } from './approvals'
 import { forgetComment } from './comments'
 
@@ -26,6 +25,7 @@ export interface BatchOutcome {
   succeeded: number
   failed: number
   refused: Refused[]
+  decided: readonly Approval[]
 }
 
 export type Decision = 'approve' | 'reject'
@@ -77,31 +77,43 @@ async function arrived(decision: Decision, approvals: readonly Approval[]): Prom
   }
 }
 
+function outcomeOf(reply: Reply, approvals: readonly Approval[]): BatchOutcome {
+  const refused = (reply.results ?? []).filter((one) => one.success === false)
+  const failed = Math.max(Number(reply.failed) || 0, refused.length)
+  const kept = new Set(refused.map((one) => one.record_id))
+  return {
+    succeeded: Number(reply.succeeded ?? approvals.length - failed) || 0,
+    failed,
+    refused,
+    // When some failed and nobody says which, the list has to tell.
+    decided: failed > refused.length ? [] : approvals.filter(({ recordId }) => !kept.has(recordId)),
+  }
+}
+
+async function sendAll(decision: Decision, approvals: readonly Approval[], comments: string): Promise<Reply> {
+  const record_ids = approvals.map(({ recordId }) => recordId)
+  const data = { action: decision, record_ids, comments: comments.trim() || null }
+  const reply = await apiRequest<Reply | null>('/api/v1/approvals/batch-action', { method: 'POST', data })
+  if (!reply) throw new RequestError('')
+  return reply
+}
+
 export async function decideAll(
   decision: Decision,
   approvals: readonly Approval[],
   comments: string,
 ): Promise<BatchOutcome> {
-  const ids = approvals.map(({ recordId }) => recordId)
-  const reply = await write(
-    `${decision} ${[...ids].sort().join()}`,
+  const ids = approvals.map(({ recordId }) => recordId).sort()
+  const outcome = await acting(
+    decision,
+    approvals,
     async () => {
-      const data = { action: decision, record_ids: ids, comments: comments.trim() || null }
-      const answer = await apiRequest<Reply | null>('/api/v1/approvals/batch-action', {
-        method: 'POST',
-        data,
-      })
-      if (!answer) throw new RequestError('')
-      return answer
+      const send = () => sendAll(decision, approvals, comments)
+      const reply = await write(`${decision} ${ids.join()}`, send, () => arrived(decision, approvals))
+      return outcomeOf(reply, approvals)
     },
-    () => arrived(decision, approvals),
+    ({ decided }) => decided,
   )
-  const refused = (reply.results ?? []).filter((one) => one.success === false)
-  const failed = Math.max(Number(reply.failed) || 0, refused.length)
-  const kept = new Set(refused.map((one) => one.record_id))
-  // When some failed and nobody says which, the list has to tell.
-  const decided = failed > refused.length ? [] : ids.filter((id) => !kept.has(id))
-  decided.forEach((id) => void forgetComment(id))
-  emit('approvals-acted', decided)
-  return { succeeded: Number(reply.succeeded ?? ids.length - failed) || 0, failed, refused }
+  for (const { recordId } of outcome.decided) void forgetComment(recordId)
+  return outcome
 }

@@ -14,7 +14,8 @@ const suppression = expiringList('kalvio_approval_notice_suppression', {
 })
 const dismissedApprovals = expiringList('kalvio_approval_notice_dismissed', {
   ttl: dismissedNoticeTtlMs,
-  cap: 20,
+  // Somebody may decide all that waits at once.
+  cap: 200,
 })
 
 export type ApprovalNotice = Omit<ApprovalNoticeSuppression, 'expiresAt'>

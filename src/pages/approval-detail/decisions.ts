@@ -15,6 +15,7 @@ import { confirm, openQuestion } from '@/composables/asking/confirm'
 import { useBusy } from '@/composables/screen/busy'
 import { backOr } from '@/composables/screen/leave'
 import { useDraft } from '@/composables/writing/drafts'
+import { settleNotices } from '@/notices/settled'
 import { routePath, type Page } from '@/platform/screens/pages'
 import { toast } from '@/platform/messages/toast'
 import { currentReader, mayDecide } from '@/records/approvals'
@@ -22,13 +23,10 @@ import { getReturnTargets } from '@/utils/api'
 import { labelled, translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { switchToMainTab } from '@/utils/main-tab'
-import { touch } from '@/utils/navigation/markers'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
-import { firstText } from '@/utils/server/replies'
 import { formatTime } from '@/utils/text/format'
 import { approvalStatus } from '@/vocabulary/approval-status'
 import { serverText } from '@/vocabulary/server-texts'
-import { settleNotices } from './notices'
 import type { ShownRecord } from './record'
 import { footOf, type Foot } from './rights'
 
@@ -123,8 +121,7 @@ export function useDecisions(page: Page, shown: ShownRecord) {
     texts: { done: string; failed: string; draft?: 'approve' | 'reject' },
   ): Promise<boolean> {
     // It may have gone from below its question: the server tells why.
-    const record = shown.record.value ?? {}
-    const approval = approvalOf(shown.id, record)
+    const approval = approvalOf(shown.id, shown.record.value ?? {})
     const keeping = keepComment(texts.draft)
     try {
       await work(approval)
@@ -145,10 +142,9 @@ export function useDecisions(page: Page, shown: ShownRecord) {
       return false
     }
     isDone.value = true
-    touch('kalvio_workorders_refresh_version')
     tell(t(texts.done), { icon: 'success' })
     void keeping.then(draft.drop)
-    void settleNotices({ ...approval, submitter: firstText(record, ['created_by_name', 'created_by']) })
+    void settleNotices([approval])
     return true
   }
 

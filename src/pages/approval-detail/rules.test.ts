@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest'
+import { isAbout } from '@/notices/settled'
 import type { ApprovalRecord, ApprovalStep, Notification } from '@/types'
 import { groupedItems } from './business'
 import { groupState, namedOrders } from './group'
-import { isAbout } from './notices'
 import { returnOf } from './returned'
 import { footOf } from './rights'
 
@@ -123,7 +123,7 @@ it('settles notices about the approval, and none about others of the same person
     submitter: 'Li',
   }
   const about = (fields: Partial<Notification>) =>
-    isAbout({ id: 'N', business_type: 'approval_submit', ...fields }, approval)
+    isAbout({ id: 'N', business_type: 'approval_submit', ...fields }, [approval])
   expect(about({ record_id: 'R-1' })).toBe(true)
   expect(about({ business_id: 'EQ-1' })).toBe(true)
   expect(about({ record_id: 'R-2', body: 'Li 提交了审批申请: Crane' })).toBe(false)

@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
+import { isOwnApprovalEcho } from '@/notices/approval-echo'
 import { emit } from '@/platform/bus'
 import * as store from '@/platform/storage/store'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
@@ -19,8 +20,10 @@ vi.mock('@/utils/api', async (original) => ({
   getPendingApprovals: vi.fn(),
   getMyApprovedApprovals: vi.fn(),
   getMySubmissions: vi.fn(),
+  getNotifications: vi.fn(),
   getPurchaseRequest: vi.fn(),
   getUnreadNotificationCount: vi.fn(),
+  markNotificationRead: vi.fn(),
 }))
 const mocked = vi.mocked(api)
 
@@ -61,6 +64,8 @@ beforeEach(async () => {
   mocked.getMyApprovedApprovals.mockResolvedValue({ items: [] })
   mocked.getMySubmissions.mockResolvedValue({ items: [] })
   mocked.apiRequest.mockResolvedValue({})
+  mocked.getNotifications.mockResolvedValue({ items: [] })
+  mocked.markNotificationRead.mockResolvedValue({})
   mocked.getUnreadNotificationCount.mockResolvedValue({ count: 0 })
   shown = mountScreen(approval, 'approval')
   await flushPromises()
@@ -172,6 +177,28 @@ it('lists what the server refused, also when it counts no failure', async () => 
   expect(document.body.textContent).toContain('不由您审批')
   expect(cards()).toEqual(['T1'])
   expect(button('批量通过')).toBeUndefined()
+})
+
+it('settles the notices of all that a batch has decided, once, and holds back those about it', async () => {
+  waiting = rows(30)
+  emit('tenant-changed', { tenantId: 'T', tenantName: '' })
+  await flushPromises()
+  const notice = (id: string, record_id: string, is_read = false) => ({
+    id,
+    business_type: 'approval_submit',
+    record_id,
+    is_read,
+  })
+  mocked.getNotifications.mockResolvedValue({
+    items: [notice('N1', 'R1'), notice('N2', 'R2', true), notice('N3', 'R3'), notice('N30', 'R30')],
+  })
+  mocked.apiRequest.mockResolvedValue({ succeeded: 29, results: [{ record_id: 'R3', success: false }] })
+  await decide('批量通过', '')
+  await flushPromises()
+  expect(mocked.getNotifications).toHaveBeenCalledTimes(1)
+  expect(mocked.markNotificationRead.mock.calls).toEqual([['N1'], ['N30']])
+  const echo = (record_id: string) => ({ business_type: 'approval_approved', record_id })
+  expect(['R1', 'R30', 'R31'].map((id) => isOwnApprovalEcho(echo(id), '', ''))).toEqual([true, true, false])
 })
 
 it('learns from the list whether a batch without an answer has arrived', async () => {

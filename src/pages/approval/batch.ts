@@ -6,6 +6,7 @@ import { decideAll, type BatchOutcome, type Decision } from '@/composables/appro
 import { confirm } from '@/composables/asking/confirm'
 import { useBusy } from '@/composables/screen/busy'
 import { useTicks } from '@/composables/screen/ticks'
+import { settleNotices } from '@/notices/settled'
 import { toast } from '@/platform/messages/toast'
 import type { ApprovalRecord } from '@/types'
 import { translate } from '@/utils/i18n'
@@ -54,7 +55,9 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
   ): Promise<boolean> {
     const begun = round
     try {
-      tell(await decideAll(decision, approvals, comments))
+      const outcome = await decideAll(decision, approvals, comments)
+      tell(outcome)
+      void settleNotices(outcome.decided)
     } catch (error) {
       writeLog('error', 'pages/approval', '[Approval] batch', error)
       const fallback = translate('approval.batch.submitFailed')
