@@ -1,6 +1,5 @@
 /** What comes in for a request: its lines, what a label says of them, and what the server gets. */
 import type { Receipts } from '@/components/purchase-request/purchase'
-import type { Label } from '@/composables/asking/scan'
 import type { PurchaseItem, PurchaseReceipt } from '@/types'
 import { rounded } from '@/utils/decimals'
 import { isStoredUser, storedUser } from '@/utils/session/current-user'
@@ -56,20 +55,12 @@ export function receiptLines(
   })
 }
 
-/** The part's code and its batch, by the server's rules, else "code:batch" or "code|batch". */
-export function readReceiptLabel(text: string, { code, batch }: Label): { code: string; batch: string } {
-  const at = [':', '|'].map((mark) => text.indexOf(mark)).find((place) => place >= 0) ?? text.length
-  return {
-    code: (code.trim() || text.slice(0, at).trim()).toLowerCase(),
-    batch: batch.trim() || text.slice(at + 1).trim(),
-  }
-}
-
 /** The line that the code names: in full, then by its end, then in its name. */
 export function findLine<T extends Pick<ReceiptLine, 'spare_part_id' | 'part_no' | 'spare_part_name'>>(
   lines: readonly T[],
-  code: string,
+  partCode: string,
 ): T | undefined {
+  const code = partCode.toLowerCase()
   if (!code) return undefined
   const codes = (line: T) => [line.spare_part_id, line.part_no].map((one) => one.toLowerCase())
   return (

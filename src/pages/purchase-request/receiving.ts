@@ -10,11 +10,13 @@ import { failureWords } from '@/composables/writing/failure-words'
 import { newTried, useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import { loading } from '@/platform/messages/loading'
 import { toast } from '@/platform/messages/toast'
+import { readPartLabel } from '@/records/part-label'
 import { apiRequest, getPurchaseRequestReceipts, getSpareParts } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { path } from '@/utils/server/address'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { readList } from '@/utils/server/replies'
+import { anyHolds } from '@/utils/text/match'
 import { buildOptions } from '@/utils/text/options'
 import { typedNumber } from '@/utils/text/typed-number'
 import { soon } from '@/utils/within'
@@ -22,7 +24,6 @@ import type { ShownRequest } from './detail'
 import {
   findLine,
   findReceipt,
-  readReceiptLabel,
   receiptBody,
   receiptId,
   receiptLines,
@@ -46,7 +47,12 @@ interface TriedReceipt extends Tried {
 /** The server may know the part by another of its codes. */
 async function searchLine(lines: readonly ReceiptLine[], keyword: string) {
   const parts = await soon(getSpareParts({ keyword, size: 5 }))
-  const [found] = readList<Partial<ReceiptLine>>(parts, ['items', 'data', 'history'])
+  // Many parts are "for" another one: a name that holds the code names no part.
+  const found = readList<Partial<ReceiptLine> & { name?: string }>(parts, ['items', 'data', 'history']).find(
+    (part) =>
+      anyHolds([part.spare_part_id, part.part_no], keyword) ||
+      !anyHolds([part.name, part.spare_part_name], keyword),
+  )
   if (!found) return undefined
   return lines.find(
     (line) =>
@@ -213,8 +219,8 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
       const text = await scanCode({ empty: '', failed: t('scanFailedRetry') })
       if (!text || !lines) return undefined
       const end = loading(translate('common.loading'))
-      const { code, batch } = readReceiptLabel(text, await parseLabel(text))
-      const line = findLine(lines, code) ?? (code ? await searchLine(lines, code) : undefined)
+      const { partCode, batch } = readPartLabel(text, await parseLabel(text))
+      const line = findLine(lines, partCode) ?? (partCode ? await searchLine(lines, partCode) : undefined)
       end()
       // Closed, or opened anew meanwhile.
       if (!open.value || toRaw(lines) !== toRaw(form.lines)) return undefined

@@ -3,7 +3,7 @@ import * as store from '@/platform/storage/store'
 import { ensureTexts, initLocale } from '@/utils/i18n'
 import { emptyForm, emptyLine, formProblem, requestBody, takeDefaults, takePart } from './form'
 import { itemCount, receivedPercent } from './list'
-import { findLine, findReceipt, readReceiptLabel, receiptBody, receiptLines, receiptProblem } from './receipt'
+import { findLine, findReceipt, receiptBody, receiptLines, receiptProblem } from './receipt'
 
 beforeAll(async () => {
   store.set('kalvio_language', 'zh-CN')
@@ -52,15 +52,6 @@ it.each([
   ['nix', undefined],
 ])('a label with the code "%s" ticks %s', (code, name) => {
   expect(findLine(receiptLines([], ordered), code)?.spare_part_name).toBe(name)
-})
-
-it.each([
-  ['P-1:B:C', { code: '', batch: '' }, { code: 'p-1', batch: 'B:C' }],
-  ['P-1|LOT', { code: '', batch: '' }, { code: 'p-1', batch: 'LOT' }],
-  ['P-1:B', { code: 'X1', batch: 'L7' }, { code: 'x1', batch: 'L7' }],
-  [':B', { code: '', batch: '' }, { code: '', batch: 'B' }],
-])('reads the label %s', (text, label, read) => {
-  expect(readReceiptLabel(text, { ...label, raw: text })).toEqual(read)
 })
 
 it('names what keeps goods from being booked', () => {

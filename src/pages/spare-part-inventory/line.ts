@@ -1,8 +1,8 @@
 /** One spare part in one bin of a count. */
 import type { CountLine } from '@/components/count-screen/lines'
+import type { PartLabel } from '@/records/part-label'
 import { rounded } from '@/utils/decimals'
 import { anyHolds, matchExact, standsWhole } from '@/utils/text/match'
-import type { Label } from './label'
 
 export interface PartLine extends CountLine {
   spare_part_id: string
@@ -63,7 +63,7 @@ export type Scanned<T> =
 /** The line that a label means: the part by its whole code, else by a part of it, then by the place. */
 export function findScannedItem<T extends PartLine>(
   lines: readonly T[],
-  { partCode, locationCode }: Pick<Label, 'partCode' | 'locationCode'>,
+  { partCode, locationCode }: Pick<PartLabel, 'partCode' | 'locationCode'>,
 ): Scanned<T> {
   if (!partCode) {
     const [first] = inPlace(lines, locationCode)

@@ -1,13 +1,13 @@
-/** What the label of a spare part or of a bin says: a code alone, a JSON object, or KEY:value pairs. */
-import { firstText, isRecord, type Row } from '@/utils/server/replies'
+/** What the label of a spare part or of a bin says: KEY:value pairs, a JSON object, a code and its batch, or a code alone. */
 import { readJson } from '@/utils/read-json'
+import { firstText, isRecord, type Row } from '@/utils/server/replies'
 
-export interface Label {
-  raw: string
+export interface PartLabel {
   /** '' when the label names only a place, or nothing. */
   partCode: string
   /** '' when it names none. */
   locationCode: string
+  batch: string
 }
 
 const partFields = [
@@ -34,6 +34,7 @@ const placeWords = [
 /** Each also counts as the end of a longer word. */
 const partIdWords = ['SPARE_PART_ID', 'PART_ID', 'SPARE']
 const partNoWords = ['SPARE_PART_CODE', 'PART_NO', 'PART', 'PN', 'CODE', 'SKU']
+const batchWords = ['BATCH_NO', 'BATCH', 'LOT']
 
 const pair = (words: string[]) => new RegExp(`(?:${words.join('|')}):([^|,;]*)`, 'i')
 const readPair = (text: string, words: string[]) => pair(words).exec(text)?.[1]?.trim() ?? ''
@@ -43,16 +44,27 @@ function membersOf(text: string): Row {
   return isRecord(label) ? label : {}
 }
 
-/** `known` are values that the server has read from the label: they go before its own. */
-export function extractScanFields(scanned: string, known: Row = {}): Label {
-  const raw = scanned.trim()
-  const fields: Row = { ...membersOf(raw), ...known }
+/** "code:batch" or "code|batch". */
+function split(text: string): [code: string, batch: string] {
+  const at = [':', '|'].map((mark) => text.indexOf(mark)).find((place) => place >= 0) ?? text.length
+  return [text.slice(0, at).trim(), text.slice(at + 1).trim()]
+}
+
+/** `known` is what the server has read from the label: it goes before the label's own words. */
+export function readPartLabel(scanned: string, known = { code: '', batch: '' }): PartLabel {
+  const fields = membersOf(scanned)
   // The code of a place is none of a part.
-  const withoutPlace = raw.replace(new RegExp(pair(placeWords), 'gi'), '')
+  const withoutPlace = scanned.replace(new RegExp(pair(placeWords), 'gi'), '')
   fields.spare_part_id ||= readPair(withoutPlace, partIdWords)
   fields.part_no ||= readPair(withoutPlace, partNoWords)
-  fields.storage_location_id ||= readPair(raw, placeWords)
+  fields.storage_location_id ||= readPair(scanned, placeWords)
+  fields.batch_no ||= readPair(scanned, batchWords)
+  const partCode = firstText(fields, partFields).trim()
   const locationCode = firstText(fields, locationFields).trim()
-  const partCode = firstText(fields, partFields).trim() || (locationCode ? '' : raw)
-  return { raw, partCode, locationCode }
+  const [code, batch] = partCode || locationCode ? ['', ''] : split(scanned)
+  return {
+    partCode: known.code || partCode || code,
+    locationCode,
+    batch: known.batch || firstText(fields, ['batch_no']) || batch,
+  }
 }

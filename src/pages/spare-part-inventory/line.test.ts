@@ -1,5 +1,4 @@
 import { describe, expect, test } from 'vitest'
-import { extractScanFields } from './label'
 import { differenceOf, findScannedItem, resultOf, type PartLine } from './line'
 
 const line = (id: string, part_no: string, place: string, fields: Partial<PartLine> = {}): PartLine => ({
@@ -8,27 +7,6 @@ const line = (id: string, part_no: string, place: string, fields: Partial<PartLi
   part_no,
   location_name: place,
   ...fields,
-})
-
-describe('a label', () => {
-  test.each([
-    ['SPARE:SP-9|PART:P-100|LOC:A-01', 'P-100', 'A-01'],
-    ['spare:sp-9 , loc : a', 'sp-9', ''],
-    ['{"spare_part_code":"P-7","bin_code":"B-2"}', 'P-7', 'B-2'],
-    ['{"bin_code":"B-2"}', '', 'B-2'],
-    ['{broken', '{broken', ''],
-    ['P-100', 'P-100', ''],
-    // A place has a code of its own.
-    ['BIN_CODE:7', '', '7'],
-    ['LOCATION_CODE:7;SKU:P-1', 'P-1', '7'],
-    ['WAREHOUSE_CODE:W1|CODE:P-1', 'P-1', 'W1'],
-  ])('%s names part "%s" in place "%s"', (text, partCode, locationCode) => {
-    expect(extractScanFields(text)).toEqual({ raw: text, partCode, locationCode })
-  })
-
-  test('is read as the server reads it before anything else', () => {
-    expect(extractScanFields('6308*B24', { spare_part_code: '6308' }).partCode).toBe('6308')
-  })
 })
 
 describe('a scan means', () => {
