@@ -12,12 +12,15 @@ it('puts inspections together by group, then by equipment, each under its name',
     line('WO-9', { source_bill_code: 'DJ-9' }),
     line('WO-9', {}),
   ])
-  expect(rows.map((row) => [row.name, row.group, row.orders.join(), row.days, row.pass])).toEqual([
+  const ids = ({ orders }: (typeof rows)[number]) => orders.map((order) => order.work_order_id).join()
+  expect(rows.map((row) => [row.name, row.group, ids(row), row.days, row.pass])).toEqual([
     ['Crane', 'HG-1', 'WO-1,WO-3', '2026-03-02 ~ 2026-03-09', 4],
     ['Lift', '', 'WO-2,WO-4', '2026-03-04', 2],
     ['DJ-9', '', 'WO-9', '', 2],
     ['WO-9', '', 'WO-9', '', 2],
   ])
+  // The report counts finished inspections, also when nobody can ask how their group stands.
+  expect(rows[0]!.orders[0]).toMatchObject({ equipment_name: 'Hoist', status: 'completed' })
 })
 
 it('puts findings together by the equipment as a whole', () => {

@@ -1,5 +1,5 @@
 /** How the findings and the inspections of a report are put together. */
-import type { ReportItem } from '@/types'
+import type { ReportItem, WorkOrder } from '@/types'
 import { groupInOrder } from '@/utils/text/group-in-order'
 import { asWritten } from '@/utils/text/format'
 import { firstText } from '@/utils/server/replies'
@@ -42,13 +42,17 @@ function daysOf(lines: readonly ReportItem[]): string {
   return [...new Set([days[0], days.at(-1)])].filter(Boolean).join(' ~ ')
 }
 
+/** What the report knows of an order: it counts finished ones only. */
+const orderOf = ({ source_work_order_id: id, equipment_id, equipment_name }: ReportItem) =>
+  id ? [{ work_order_id: id, equipment_id, equipment_name, status: 'completed' }] : []
+
 export interface Inspections {
   key: string
   name: string
   /** Set for orders that were done together. */
   group: string
   lines: number
-  orders: string[]
+  orders: WorkOrder[]
   days: string
   pass: number
   fail: number
@@ -78,7 +82,7 @@ export const groupInspections = (lines: readonly ReportItem[]): Inspections[] =>
         '-',
       group,
       lines: own.length,
-      orders: own.flatMap(({ source_work_order_id: id }) => id || []),
+      orders: own.flatMap(orderOf),
       days: daysOf(own),
       pass: sum(own, 'pass_count'),
       fail: sum(own, 'fail_count'),
