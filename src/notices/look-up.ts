@@ -1,10 +1,9 @@
 import { failure } from '@/platform/failures'
 import { loading } from '@/platform/messages/loading'
+import { patience } from '@/platform/patience'
 import * as pages from '@/platform/screens/pages'
 import { translate } from '@/utils/i18n'
 import { within } from '@/utils/within'
-
-const patience = 8000
 
 /** Says that the way is being looked up, but not for long. Whoever leaves the screen meanwhile isn't led on. */
 export async function lookUp<T>(asked: Promise<T>): Promise<T> {

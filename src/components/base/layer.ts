@@ -1,6 +1,19 @@
 /** What all layers above a screen have in common: the focus stays inside, and returns to where it was. */
-import { computed, inject, nextTick, onScopeDispose, onUpdated, watch, type ComputedRef, type Ref } from 'vue'
+import {
+  computed,
+  inject,
+  nextTick,
+  onScopeDispose,
+  onUpdated,
+  watch,
+  type ComputedRef,
+  type InjectionKey,
+  type Ref,
+} from 'vue'
 import { coverWithSheet, screenKey, stack, type Screen } from '@/platform/screens/pages'
+
+/** Whether the sheet around a button can't be left yet. */
+export const heldKey: InjectionKey<Readonly<Ref<boolean>>> = Symbol('held')
 
 const focusable =
   'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), select:not(:disabled), [tabindex="0"]'

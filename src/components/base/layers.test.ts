@@ -64,18 +64,19 @@ it('keeps a question open while its action runs, and after it failed', async () 
 })
 
 it.each([
-  { leavable: true, closesAfter: 0, succeeds: true },
-  { leavable: true, closesAfter: 0, succeeds: false },
-  { leavable: false, closesAfter: 8000, succeeds: true },
-  { leavable: false, closesAfter: 8000, succeeds: false },
+  { leaveAtOnce: true, closesAfter: 0, succeeds: true },
+  { leaveAtOnce: true, closesAfter: 0, succeeds: false },
+  { leaveAtOnce: false, closesAfter: 8000, succeeds: true },
+  { leaveAtOnce: false, closesAfter: 8000, succeeds: false },
 ])('leaves nobody in front of a question whose action takes long: %j', async (row) => {
+  await setLocale('zh-CN')
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   host()
   let finish = (_: boolean) => {}
   const run = () => new Promise<boolean>((resolve) => (finish = resolve))
-  const { leavable, closesAfter, succeeds } = row
-  const answer = confirm({ title: 'Approve?', ok: 'Yes', cancel: 'No', run, leavable, maskCloses: false })
+  const { leaveAtOnce, closesAfter, succeeds } = row
+  const answer = confirm({ title: 'Approve?', ok: 'Yes', cancel: 'No', run, leaveAtOnce, maskCloses: false })
   await nextTick()
   inBody('.mask')!.click()
   button('Yes').click()
@@ -85,12 +86,14 @@ it.each([
     expect(openQuestion.value).not.toBeNull()
     await vi.advanceTimersByTimeAsync(closesAfter)
   }
-  button('No').click()
+  // What is on its way can't be taken back.
+  button('关闭').click()
+  await nextTick()
   expect(openQuestion.value).toBeNull()
   finish(succeeds)
   await flushPromises()
   // What failed unseen is asked again.
-  expect(openQuestion.value !== null).toBe(!leavable && !succeeds)
+  expect(openQuestion.value !== null).toBe(!leaveAtOnce && !succeeds)
   void openQuestion.value?.answer(false)
   expect(await answer).toBe(succeeds && '')
 })
@@ -108,18 +111,18 @@ it('puts a form aside that is sent to a silent server, and shows it again when t
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const onClose = vi.fn()
-  const props = { open: true, title: 'Cost', leavable: true, unsaved: true, onClose }
+  const props = { open: true, title: 'Cost', unsaved: true, onClose }
   const form = mount(FormSheet, { props, attachTo: document.body })
   await form.setProps({ busy: true })
   press('Escape')
-  expect(form.findComponent(Sheet).props('open')).toBe(true)
+  expect(dialog()).not.toBeNull()
   await vi.advanceTimersByTimeAsync(8000)
   press('Escape')
   await nextTick()
-  expect(form.findComponent(Sheet).props('open')).toBe(false)
+  expect(dialog()).toBeNull()
   await form.setProps({ busy: false })
   await vi.advanceTimersByTimeAsync(0)
-  expect(form.findComponent(Sheet).props('open')).toBe(true)
+  expect(dialog()).not.toBeNull()
   expect(onClose).not.toHaveBeenCalled()
 
   // It has arrived, and the form stays for another entry.

@@ -117,7 +117,7 @@ const offerEntry = (orders: readonly string[], { remark, photos }: CloseEntry) =
  * Closes something, sends its photos, and tells what became of both. `working` is what else it must not overlap, `chosen`
  * the orders of a group.
  */
-export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]> = ref([])) {
+export function useClosing({ busy, run, whenFree }: Busy = useBusy(), chosen: Ref<string[]> = ref([])) {
   const entry = ref(emptyClose())
   /** Maybe before the app was closed. */
   let isSent = false
@@ -209,6 +209,7 @@ export function useClosing({ busy, run }: Busy = useBusy(), chosen: Ref<string[]
   return {
     entry,
     busy,
+    whenFree,
     open(id: string): void {
       entry.value = emptyClose()
       isSent = isOver = false

@@ -251,13 +251,13 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
       keyword.value = word
     },
     opened,
-    open(line: L): void {
+    open: saving.whenFree((line: L) => {
       sent = []
       opened.value = { taskId: taskId.value, line }
       openedAt = Date.now()
       // Until it is saved, it is mostly known whether somebody else has counted it.
       void lines.renewOld()
-    },
+    }),
     close(): void {
       opened.value = null
     },

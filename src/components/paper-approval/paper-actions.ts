@@ -81,7 +81,7 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
       message: t(`confirm${action}`),
       ok: t(`action${action}`),
       danger,
-      leavable: true,
+      leaveAtOnce: true,
       async run() {
         work = attempt()
         await work

@@ -15,8 +15,6 @@ import {
 } from './report'
 
 const type = 'repair'
-/** Nobody stands in front of a silent server for longer, once the report is safe. */
-const patience = 8000
 
 export interface ReportEntry {
   id: string
@@ -27,8 +25,6 @@ export interface ReportEntry {
   /** Closing leaves it on the phone: it was there before, or couldn't be sent. */
   isKept: boolean
   isSending: boolean
-  /** Still no answer: the drawer may be closed. */
-  isSlow: boolean
   /** Sent or thrown away. */
   isOver: boolean
 }
@@ -44,7 +40,6 @@ const entryOf = (report: RepairReport, draft?: OfflineDraft): ReportEntry =>
     isStored: Boolean(draft),
     isKept: Boolean(draft),
     isSending: false,
-    isSlow: false,
     isOver: false,
   })
 
@@ -118,7 +113,6 @@ export function useReportForm() {
         const isAllSent = report.workOrderId && !report.photos.length
         if (!isAllSent && !isAtWork(sent.owner)) throw new Error('somebody else is at work')
       }
-      const timer = setTimeout(() => (sent.isSlow = sent.isStored), patience)
       onTheirWay.add(id)
       sent.isSending = true
       try {
@@ -136,9 +130,8 @@ export function useReportForm() {
         if (!isAtWork(sent.owner)) return null
         throw error
       } finally {
-        clearTimeout(timer)
         onTheirWay.delete(id)
-        sent.isSending = sent.isSlow = false
+        sent.isSending = false
       }
     },
   }

@@ -1,6 +1,5 @@
 /** Questions and notices above everything else on a screen. `components/base/ConfirmHost.vue` draws them. */
 import { computed, ref, shallowRef, type Ref } from 'vue'
-import { patience } from '@/composables/screen/busy'
 import { stack, whenTopCloses, type Screen } from '@/platform/screens/pages'
 import { writeLog } from '@/utils/log'
 import { isRefusal, statusOf } from '@/utils/server/failure'
@@ -27,8 +26,8 @@ export interface ConfirmOptions {
   danger?: boolean
   /** False: a tap beside the dialog does nothing. */
   maskCloses?: boolean
-  /** May be closed as soon as `run` acts, not only when that takes long. After a failure it stays closed. */
-  leavable?: boolean
+  /** It may be closed as soon as `run` acts, not only when that takes long. After a failure it stays closed. */
+  leaveAtOnce?: boolean
   input?: ConfirmInput
   /**
    * Acts while the dialog stands; it closes when this answers true. Nobody has to stand in front of a silent server: after
@@ -46,8 +45,6 @@ export interface Question extends ConfirmOptions {
   text: Ref<string>
   /** `run` is under way. */
   acting: Ref<boolean>
-  /** It may be closed while it acts. */
-  mayLeave: Ref<boolean>
   answer(ok: boolean): Promise<void>
 }
 
@@ -73,7 +70,6 @@ export function confirm(options: ConfirmOptions): Promise<string | false> {
     const screen = stack.value.at(-1)
     const text = options.input?.text ?? ref('')
     const acting = ref(false)
-    const mayLeave = ref(options.leavable ?? false)
     let over = false
     let isLeft = false
 
@@ -89,13 +85,13 @@ export function confirm(options: ConfirmOptions): Promise<string | false> {
     }
     /** What failed while it was closed is asked once more, unless something else is asked by now. */
     function comeBack(): void {
-      if (options.leavable || questions.value.some((other) => other.screen === screen)) return close(false)
+      if (options.leaveAtOnce || questions.value.some((other) => other.screen === screen)) return close(false)
       isLeft = false
       questions.value = [...questions.value, own]
     }
 
     async function answer(ok: boolean): Promise<void> {
-      if (over || (acting.value && (ok || !mayLeave.value))) return
+      if (over || (acting.value && ok)) return
       if (!ok && acting.value) {
         isLeft = true
         return void hide()
@@ -105,20 +101,17 @@ export function confirm(options: ConfirmOptions): Promise<string | false> {
       if (options.input?.required && !given) return
       if (!options.run) return close(given)
       acting.value = true
-      const slow = setTimeout(() => (mayLeave.value = true), patience)
       const done = await options.run(given).catch((error: unknown) => {
         writeLog('warn', 'composables/asking/confirm', '[Confirm] the action failed:', error)
         return false
       })
-      clearTimeout(slow)
       if (over) return
       acting.value = false
-      mayLeave.value = options.leavable ?? false
       if (done) close(given)
       else if (isLeft) comeBack()
     }
 
-    const own: Question = { ...options, screen, text, acting, mayLeave, answer }
+    const own: Question = { ...options, screen, text, acting, answer }
     questions.value = [...questions.value, own]
   })
 }

@@ -72,12 +72,12 @@ export interface EquipmentDeletion {
   /** Read afresh each time. */
   allowed(): boolean
   deleting: Readonly<Ref<boolean>>
-  remove(equipment: Equipment | null): Promise<void>
+  remove(equipment: Equipment | null): Promise<void> | undefined
 }
 
 export function useEquipmentDeletion(options: EquipmentDeletionOptions): EquipmentDeletion {
   const { done, texts: textsOf = popupTexts, tell = (message) => toast(message) } = options
-  const { busy, run } = useBusy()
+  const { busy, run, whenFree } = useBusy()
   const write = useSureWrite<unknown>()
 
   /** Resolves with what follows when the question is gone. */
@@ -107,7 +107,7 @@ export function useEquipmentDeletion(options: EquipmentDeletionOptions): Equipme
   return {
     allowed: () => can('equipment:delete'),
     deleting: busy,
-    async remove(equipment) {
+    remove: whenFree(async (equipment: Equipment | null) => {
       if (!equipment?.equipment_id) {
         toast(translate('equipment.invalidEquipmentId'))
         return
@@ -116,8 +116,6 @@ export function useEquipmentDeletion(options: EquipmentDeletionOptions): Equipme
       const asked = { ...equipment }
       const texts = textsOf(asked)
       if (!requirePermission('equipment:delete', texts.noPermission)) return
-      // The question may be left while a silent server thinks.
-      if (busy.value) return toast(translate('common.submitting'))
       const { title, message, ok } = texts
       let removing: Promise<(() => unknown) | undefined> | undefined
       await confirm({
@@ -125,7 +123,6 @@ export function useEquipmentDeletion(options: EquipmentDeletionOptions): Equipme
         message,
         ok,
         danger: true,
-        leavable: true,
         busyText: translate('common.submitting'),
         async run() {
           removing = run(() => remove(asked, texts))
@@ -135,7 +132,7 @@ export function useEquipmentDeletion(options: EquipmentDeletionOptions): Equipme
       })
       const follow = await removing
       await follow?.()
-    },
+    }),
   }
 }
 

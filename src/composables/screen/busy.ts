@@ -1,5 +1,6 @@
-import { readonly, ref, shallowReactive, watch, type Ref } from 'vue'
-import { useTimer } from './timers'
+import { readonly, ref, shallowReactive, type Ref } from 'vue'
+import { toast } from '@/platform/messages/toast'
+import { translate } from '@/utils/i18n'
 
 export interface Busy {
   busy: Readonly<Ref<boolean>>
@@ -8,6 +9,11 @@ export interface Busy {
    * `hold` keeps the flag after a success: the screen is about to leave and must not act twice.
    */
   run<T>(work: () => Promise<T>, options?: { hold?: (result: T) => boolean }): Promise<T | undefined>
+  /**
+   * For what opens a form: its user may have gone on while it is sent. Until that has ended it holds what is on its way,
+   * and a tap is told so.
+   */
+  whenFree<A extends unknown[], R>(open: (...args: A) => R): (...args: A) => R | undefined
 }
 
 export function useBusy(): Busy {
@@ -26,21 +32,11 @@ export function useBusy(): Busy {
         busy.value = held
       }
     },
+    whenFree:
+      (open) =>
+      (...args) =>
+        busy.value ? void toast(translate('common.submitting')) : open(...args),
   }
-}
-
-/** Nobody has to stand longer in front of something that is being sent. */
-export const patience = 8000
-
-/** Whether it has been busy for longer than that. */
-export function useSlow(isBusy: () => boolean | undefined): Readonly<Ref<boolean>> {
-  const isSlow = ref(false)
-  const timer = useTimer()
-  watch(isBusy, (busy, _, onCleanup) => {
-    isSlow.value = false
-    if (busy) onCleanup(timer.after(patience, () => (isSlow.value = true)))
-  })
-  return isSlow
 }
 
 /** The same for actions on the rows of a list: one that runs keeps none of the others waiting. */

@@ -1,5 +1,6 @@
 /** Work on several records in a row, above all on the orders of a group. */
 import { loading } from '@/platform/messages/loading'
+import { patience } from '@/platform/patience'
 import { push } from '@/platform/screens/pages'
 import type { WorkOrder } from '@/types'
 import { updateWorkOrderStatus } from '@/utils/api'
@@ -52,9 +53,6 @@ export interface BatchInspection {
 const start = (order: WorkOrder) => updateWorkOrderStatus(order.work_order_id, 'in-progress')
 const notStarted = (order: WorkOrder, error: unknown) =>
   writeLog('warn', 'composables/writing/batch', '[Inspection] not started:', order.work_order_id, error)
-
-/** Nobody stands longer before a silent server: the starting goes on behind the inspection. */
-const patience = 8000
 
 /** Until they are read again, nobody knows which of them were finished there: none is put back in progress. */
 const inspected = new WeakSet<WorkOrder>()

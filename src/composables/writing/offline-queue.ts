@@ -1,4 +1,5 @@
 /** Writes that must not get lost without a network. */
+import { patience } from '@/platform/patience'
 import type { Off, OfflineRequest, OfflineRequestType, Owner, QueuedFile } from '@/types'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { readList } from '@/utils/server/replies'
@@ -38,9 +39,6 @@ export type Sent<R> =
   /** `ending`: it is still on its way, and this is how that ends. */
   | { queued: string; ending?: Promise<Sent<R>> }
   | { refused: unknown }
-
-/** Nobody waits longer in front of a form whose entry is safe already. */
-const patience = 8000
 
 /**
  * Sends a write; without an answer it waits in the offline queue of this user and tenant, also when the session ends on

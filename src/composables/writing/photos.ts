@@ -2,6 +2,7 @@
 import { isLocal, url } from '@/platform/device/files'
 import { pick } from '@/platform/device/images'
 import { toast } from '@/platform/messages/toast'
+import { patience } from '@/platform/patience'
 import type { LocalFile, Owner, WorkOrderFileKind } from '@/types'
 import { uploadWorkOrderFile } from '@/utils/api'
 import { path } from '@/utils/server/address'
@@ -73,9 +74,6 @@ export async function uploadAll(
   })
   return { addresses, failed: failed.length }
 }
-
-/** Nobody waits longer for photos that are safe on the phone. */
-const patience = 8000
 
 /** On a full phone. Answers how many are missing. */
 async function sendAtOnce(

@@ -166,7 +166,7 @@ export function useDecisions(page: Page, shown: ShownRecord) {
     message: t(`approval.${message}`),
     ok: ok.includes('.') ? t(ok) : t(`approval.${ok}`),
     busyText: t('common.submitting'),
-    leavable: true,
+    leaveAtOnce: true,
   })
 
   const step = () => Number(shown.record.value?.current_step)

@@ -91,7 +91,7 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
         ok: translate('approval.batch.confirm'),
         busyText: translate('common.loading'),
         danger: decision === 'reject',
-        leavable: true,
+        leaveAtOnce: true,
         input: { placeholder: translate(comment), max: 200, text: typed[decision] },
         async run(given) {
           if (decision === 'reject' && !given) {

@@ -135,7 +135,6 @@ test('a dispatch takes no other answer while the first is on its way and its que
   const question = openQuestion.value!
   expect(incoming.isBusy(one)).toBe(false)
   void question.answer(true)
-  question.mayLeave.value = true
   await question.answer(false)
   await incoming.answer(one, 'reject')
   expect([openQuestion.value, incoming.isBusy(one)]).toEqual([null, true])

@@ -1,4 +1,5 @@
 /** Whether somebody may do the work: certificates, trainings and permits. */
+import { patience } from '@/platform/patience'
 import { query } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
 import { enumerated, translate } from '@/utils/i18n'
@@ -28,7 +29,7 @@ export const checkQualification = (userId: string, item: UnassignedItem) =>
         : { work_order_id: item.work_order_id }),
     })}`,
     // It only helps: nobody waits long for it.
-    { timeout: 8000 },
+    { timeout: patience },
   )
 
 /** Something is missing that matters. */

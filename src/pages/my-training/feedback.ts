@@ -21,7 +21,7 @@ const untouched = { rating: 5, helpfulness: 5, difficulty_feel: 'moderate' as Di
 export function useFeedback() {
   const feedbackRecord = shallowRef<TrainingRecord>()
   const feedbackForm = reactive({ course_id: '', ...untouched })
-  const { busy, run } = useBusy()
+  const { busy, run, whenFree } = useBusy()
   const isChanged = computed(() =>
     Object.entries(untouched).some(([name, value]) => feedbackForm[name as keyof typeof untouched] !== value),
   )
@@ -58,12 +58,11 @@ export function useFeedback() {
     feedbackForm,
     submitting: busy,
     isChanged,
-    openFeedback(record: TrainingRecord): void {
-      if (busy.value) return toast(translate('common.submitting'))
+    openFeedback: whenFree((record: TrainingRecord) => {
       Object.assign(feedbackForm, untouched, { course_id: record.course_id ?? '' })
       feedbackRecord.value = record
       if (record.course_id) void draft.open(record.course_id)
-    },
+    }),
     closeFeedback,
     submitFeedback: () =>
       run(async () => {

@@ -4,6 +4,7 @@ import { openSource, readDocument } from '@/components/sop-viewer/documents'
 import { useLoad } from '@/composables/reading/load'
 import { useBusy } from '@/composables/screen/busy'
 import { useTimer } from '@/composables/screen/timers'
+import { patience } from '@/platform/patience'
 import { usePage } from '@/platform/screens/pages'
 import { system } from '@/platform/device/system'
 import { toast } from '@/platform/messages/toast'
@@ -28,8 +29,6 @@ import { t } from './texts'
 const logEvery = 15_000
 /** A tick that comes later than this was held back, by the browser or by a busy phone. */
 const longestTick = 1500
-/** Nobody stands longer in front of a silent server. */
-const patience = 8000
 
 export interface StudyCourse {
   course_id: string

@@ -3,6 +3,7 @@ import { computed, ref } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useLatest } from '@/composables/reading/latest'
 import { useSureWrite } from '@/composables/writing/sure-write'
+import { patience } from '@/platform/patience'
 import { isCovered } from '@/platform/screens/pages'
 import { toast } from '@/platform/messages/toast'
 import { apiRequest } from '@/utils/api'
@@ -83,7 +84,7 @@ export function usePreferences() {
     saving: saves.busy,
 
     /** Opens only with what the server holds: saving defaults would overwrite it. */
-    openNotificationSettings: () =>
+    openNotificationSettings: saves.whenFree(() =>
       loads.run(async () => {
         const isCurrent = latest.start()
         try {
@@ -98,6 +99,7 @@ export function usePreferences() {
           if (isCurrent()) toast(t('notification.loadFailed'))
         }
       }),
+    ),
 
     saveNotificationSettings: () =>
       saves.run(async () => {
@@ -105,7 +107,7 @@ export function usePreferences() {
           const data = notifPrefs.value
           await write(
             'preferences',
-            () => apiRequest(address, { method: 'PUT', data, timeout: 8000 }),
+            () => apiRequest(address, { method: 'PUT', data, timeout: patience }),
             async () =>
               written(normalizeNotificationPrefs(await readPreferences())) === written(data) || undefined,
           )

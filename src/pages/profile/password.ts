@@ -36,7 +36,7 @@ export function usePasswordChange() {
   const entered = reactive({ ...empty })
   const isOpen = ref(false)
   const error = ref('')
-  const { busy, run } = useBusy()
+  const { busy, run, whenFree } = useBusy()
   const write = useSureWrite<unknown>()
 
   /** No password stays behind, neither when it opens nor when it closes. */
@@ -51,7 +51,7 @@ export function usePasswordChange() {
     isOpen,
     error,
     busy,
-    showChangePassword: () => show(true),
+    showChangePassword: whenFree(() => show(true)),
     close: () => show(false),
     handleChangePassword: () =>
       run(async () => {

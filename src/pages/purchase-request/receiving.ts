@@ -68,7 +68,7 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
   watch(form, () => (isChanged.value = true), { flush: 'sync' })
   const fields = useExclusiveOpen()
   const stores = useStockList('storage places')
-  const { busy, run } = useBusy()
+  const { busy, run, whenFree } = useBusy()
 
   const tried = newTried<TriedReceipt>()
   const write = useSureWrite<boolean>(tried)
@@ -200,13 +200,12 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
     failed: computed(() => receipts.failed.value && !receipts.loading.value),
     busy,
     readLines,
-    start() {
-      if (busy.value) return toast(translate('common.submitting'))
+    start: whenFree(() => {
       open.value = true
       begin()
       void stores.ensure()
       void goOn(request.value.value!.request_id)
-    },
+    }),
     close() {
       fields.close()
       finish()

@@ -76,7 +76,6 @@ export function useCosts(orderId: string) {
       sums.map((name) => ({ name, amount: Number(summary.value.value?.[`${name}_cost`]) || 0 })),
     ),
     isStarted: form.isStarted,
-    isKept: form.isKept,
     problem: form.problem,
     load,
     renew,

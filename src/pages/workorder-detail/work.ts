@@ -5,6 +5,7 @@ import { openBatchInspection } from '@/composables/writing/batch'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useSureWrite } from '@/composables/writing/sure-write'
+import { patience } from '@/platform/patience'
 import * as pages from '@/platform/screens/pages'
 import { toast } from '@/platform/messages/toast'
 import { childrenOf, findGroup } from '@/records/orders'
@@ -20,9 +21,6 @@ import { closedOrder, type ShownOrder } from './order'
 
 const t = (key: string, params = {}) => translate(`workorderDetail.${key}`, params)
 const log = (...parts: unknown[]) => writeLog('error', 'pages/workorder-detail', ...parts)
-
-/** Nobody stands longer in front of a silent server: without its group the order is inspected alone. */
-const patience = 8000
 
 export function useWork(shown: ShownOrder, closed: () => void) {
   const working = useBusy()

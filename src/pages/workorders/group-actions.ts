@@ -4,6 +4,7 @@ import { openBatchInspection } from '@/composables/writing/batch'
 import { resolveRecordId } from '@/composables/approvals/approvals'
 import { useBusy, useBusyRows } from '@/composables/screen/busy'
 import { useSop } from '@/composables/documents/sop'
+import { patience } from '@/platform/patience'
 import { push } from '@/platform/screens/pages'
 import { toast } from '@/platform/messages/toast'
 import { childrenOf } from '@/records/orders'
@@ -14,9 +15,6 @@ import { within } from '@/utils/within'
 import { useGroupClose, useGroupStart } from './group-close'
 import { useGroupCosts } from './group-costs'
 import { useGroupRating, type GroupChanges } from './group-rating'
-
-/** Nobody waits longer to hear where an approval stands. */
-const patience = 8000
 
 export function useGroupActions({ changed, replace }: GroupChanges) {
   const sop = useSop()

@@ -118,7 +118,6 @@ export function useGroupClose({ changed, replace }: GroupChanges) {
   const closing = useClosing(undefined, chosen)
 
   function close(): void {
-    if (closing.busy.value) return
     group.value = null
     closing.cancel()
   }
@@ -168,13 +167,12 @@ export function useGroupClose({ changed, replace }: GroupChanges) {
     entry: closing.entry,
     open,
     busy: closing.busy,
-    show(target: HierarchyGroup): void {
-      if (closing.busy.value) return toast(translate('common.submitting'))
+    show: closing.whenFree((target: HierarchyGroup) => {
       ticks.none()
       preselected(target).forEach(ticks.toggle)
       closing.open(target.hierarchy_group_id)
       group.value = target
-    },
+    }),
     close,
     async submit(): Promise<void> {
       const target = group.value

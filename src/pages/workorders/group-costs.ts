@@ -118,13 +118,12 @@ export function useGroupCosts() {
     problem: form.problem,
     isStarted: form.isStarted,
 
-    show(shown: HierarchyGroup): void {
+    show: working.whenFree((shown: HierarchyGroup) => {
       group.value = shown
       known.clear()
       pick(null)
-    },
+    }),
     close(): void {
-      if (working.busy.value) return
       group.value = null
       void form.drop()
     },

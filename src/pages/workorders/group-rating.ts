@@ -166,17 +166,17 @@ export function useGroupRating({ changed, replace }: GroupChanges) {
     busy: sending.busy,
     isStarted,
 
-    rateAll(target: HierarchyGroup): void {
+    rateAll: sending.whenFree((target: HierarchyGroup) => {
       const waiting = childrenOf(target).filter((order) => !order.rating && isRateableInBatch(order.status))
       isSingle.value = false
       if (waiting.length) open(target, waiting)
       else toast(t('tasks.noPendingRating'))
-    },
-    rateOne(order: WorkOrder, target: HierarchyGroup): void {
+    }),
+    rateOne: sending.whenFree((order: WorkOrder, target: HierarchyGroup) => {
       isSingle.value = true
       if (canRate(order)) open(target, [order])
       else toast(t('tasks.notRateable'))
-    },
+    }),
     setDefault(next: number): void {
       rows.value = withDefault(rows.value, stars.value, next)
       stars.value = next
@@ -186,7 +186,6 @@ export function useGroupRating({ changed, replace }: GroupChanges) {
       if (isSingle.value) stars.value = next
     },
     close(): void {
-      if (sending.busy.value) return
       group.value = null
       void draft.drop()
     },

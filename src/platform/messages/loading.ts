@@ -1,6 +1,7 @@
 /** "Please wait": blocks taps until every caller has closed its own. Drawn by `app/overlays`. */
 import { computed, shallowRef } from 'vue'
 import type { Off } from '@/types'
+import { patience } from '../patience'
 import { coverWithSheet, whenTopCloses } from '../screens/pages'
 
 interface Waiting {
@@ -8,9 +9,6 @@ interface Waiting {
   /** Given once it has lasted long. */
   leave?: Off
 }
-
-/** Nobody has to wait longer for a silent server. */
-const patience = 8000
 
 const open = shallowRef<Waiting[]>([])
 

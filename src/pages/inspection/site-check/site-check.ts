@@ -5,6 +5,7 @@ import { scanCode } from '@/composables/asking/scan'
 import { isFailure } from '@/platform/failures'
 import { loading } from '@/platform/messages/loading'
 import { fix, supported } from '@/platform/device/location'
+import { patience } from '@/platform/patience'
 import type { WorkOrder } from '@/types'
 import { apiRequest } from '@/utils/api'
 import { path } from '@/utils/server/address'
@@ -39,9 +40,6 @@ const locationTexts: Record<string, string> = {
 const notice = (title: string, message: string) =>
   confirm({ title, message, ok: t('common.confirm'), cancel: false })
 const tellLocation = (key: string) => notice(t(`inspection.${key}Title`), t(`inspection.${key}Content`))
-
-/** Nobody stands longer before a silent server. */
-const patience = 8000
 
 /** A group is checked at its main equipment, and that check holds for all of it. */
 export function useSiteCheck({ current, find, group, wanted, addPart }: InspectionCore) {

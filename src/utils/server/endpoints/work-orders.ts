@@ -1,4 +1,5 @@
 /** Work orders and groups, and what hangs off them: ratings, attachments, checklists and drafts. */
+import { patience } from '@/platform/patience'
 import type { Attachment, WorkOrder } from '@/types'
 import { path, query } from '../address'
 import { apiRequest } from '../request'
@@ -20,13 +21,10 @@ export const getHierarchyGroups = (params: Params = {}) =>
 export const getWorkOrder = async (id: string) =>
   apiRequest<WorkOrder | null>(path`/api/v1/work-orders/${id}`)
 
-/** An order is started while somebody stands there: a silent server isn't waited for any longer. */
-const startPatience = 8000
-
 export const setWorkOrderInProgress = async (id: string) =>
   apiRequest<Reply | null>(path`/api/v1/work-orders/${id}/status` + query({ status: 'in-progress' }), {
     method: 'PUT',
-    timeout: startPatience,
+    timeout: patience,
   })
 
 const canonicalStatus: Record<string, string> = {
@@ -57,7 +55,7 @@ export const updateWorkOrderStatus = async (id: string, to: string) => {
   return apiRequest(path`/api/v1/work-orders/${id}/status` + query({ status }), {
     method: 'PUT',
     data: { status },
-    timeout: status === 'in-progress' ? startPatience : undefined,
+    timeout: status === 'in-progress' ? patience : undefined,
   })
 }
 

@@ -1,3 +1,4 @@
+import { patience } from '@/platform/patience'
 import type { FavoriteTarget, FavoriteType, WorkOrder } from '@/types'
 import { path, query } from '../address'
 import { apiRequest } from '../request'
@@ -26,20 +27,17 @@ export interface WorkbenchOverview {
 
 export const getWorkbenchOverview = () => apiRequest<WorkbenchOverview>('/api/v1/workbench/overview')
 
-/** A star isn't worth a longer wait. */
-const timeout = 8000
-
 export const checkFavorite = (targetType: FavoriteType, targetId: string) =>
   apiRequest<{ is_favorited?: boolean; favorite_id?: string | null } | null>(
     `/api/v1/workbench/favorites/check${query(
       { target_type: targetType, target_id: targetId },
       { keepEmpty: true },
     )}`,
-    { timeout },
+    { timeout: patience },
   )
 
 export const addFavorite = (target: FavoriteTarget) =>
-  apiRequest('/api/v1/workbench/favorites', { method: 'POST', data: target, timeout })
+  apiRequest('/api/v1/workbench/favorites', { method: 'POST', data: target, timeout: patience })
 
 export const removeFavorite = async (favoriteId: string) =>
-  apiRequest(path`/api/v1/workbench/favorites/${favoriteId}`, { method: 'DELETE', timeout })
+  apiRequest(path`/api/v1/workbench/favorites/${favoriteId}`, { method: 'DELETE', timeout: patience })
