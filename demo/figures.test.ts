@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { typedTotal } from '@/components/goods/goods'
-import { readReceipts } from '@/components/purchase-request/purchase'
 import { receiptBody, receiptLines, receiptProblem } from '@/pages/purchase-request/receipt'
 import { money } from '@/utils/text/format'
 import { useDemo, type Json } from './test-session'
@@ -37,7 +36,7 @@ test('4.1 m of rope come in three parts, and nothing is left over', async () => 
 
   const offered: string[] = []
   for (const part of ['1.4', '1.3', '']) {
-    const [line] = receiptLines(readReceipts(await get(`${path}/receipts`)).progress)
+    const [line] = receiptLines((await get(`${path}/receipts`)).progress.items)
     offered.push(line!.received_qty)
     if (part) line!.received_qty = part
     expect(receiptProblem([line!], 'SL')).toBe('')

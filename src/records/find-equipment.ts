@@ -3,7 +3,6 @@ import type { Equipment } from '@/types'
 import { getEquipment, getEquipments } from '@/utils/api'
 import { statusOf } from '@/utils/server/failure'
 import { writeLog } from '@/utils/log'
-import { readList } from '@/utils/server/replies'
 import { localizedEquipmentName } from './localized-record'
 
 export interface FindOptions {
@@ -50,7 +49,7 @@ export async function findEquipment(
     const read = isId(word) ? await ask(getEquipment(word)) : undefined
     if (read?.equipment_id && (!strict || matches(read, word))) return read
     // oxlint-disable-next-line no-await-in-loop
-    const found = readList<Equipment>(await ask(search(word))).filter(({ equipment_id }) => equipment_id)
+    const found = ((await ask(search(word)))?.rows ?? []).filter(({ equipment_id }) => equipment_id)
     const match = found.find((listed) => matches(listed, word))
     if (match) return complete(match)
     if (found.length === 1) hit ??= found[0]

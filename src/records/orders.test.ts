@@ -129,10 +129,11 @@ describe('findEquipment', () => {
   const lift = { equipment_id: 'EQ-2', asset_number: 'A2', name: '货梯' }
   const matches = (record: Equipment, word: string) => [record.asset_number, record.name].includes(word)
   const refusal = (status?: number) => Object.assign(new Error('gone'), { status })
-  const lists = (...items: Equipment[]) => vi.mocked(getEquipments).mockResolvedValueOnce({ items })
+  const lists = (...rows: Equipment[]) =>
+    vi.mocked(getEquipments).mockResolvedValueOnce({ rows, more: false })
 
   beforeEach(() => {
-    vi.mocked(getEquipments).mockReset().mockResolvedValue([])
+    vi.mocked(getEquipments).mockReset().mockResolvedValue({ rows: [], more: false })
     vi.mocked(getEquipment).mockImplementation(async (id) => {
       const record = [crane, lift].find(({ equipment_id }) => equipment_id === id)
       if (!record) throw refusal(404)

@@ -121,6 +121,12 @@ export interface PurchaseReceipt extends ServerRecord {
   items?: { spare_part_id?: string; spare_part_name?: string; received_qty?: number }[]
 }
 
+/** What has come in for a purchase request. */
+export interface Receipts {
+  receipts: PurchaseReceipt[]
+  progress: ReceiptProgressLine[]
+}
+
 /** An inspection that a report counts. */
 export interface ReportItem extends ServerRecord {
   source_work_order_id?: string
@@ -166,6 +172,116 @@ export interface AggregateReport extends ServerRecord {
     top_abnormal?: { category?: string; count?: number }[]
   } | null
   items?: ReportItem[]
+}
+
+/** Where an item of a quotation comes from: a finding of an inspection, which a report has brought. */
+export interface ItemSource {
+  source_report_id?: string | null
+  source_work_order_id?: string | null
+  source_work_order_title?: string | null
+  work_order_summary?: { title?: string } | null
+  source_check_item?: string | null
+  source_check_item_i18n?: unknown
+  mechanism_type?: string | null
+  equipment_group_name?: string | null
+  equipment_group_name_i18n?: unknown
+  component_equipment_id?: string | null
+  component_equipment_name?: string | null
+  component_equipment_name_i18n?: unknown
+}
+
+export interface OfferedPart {
+  part_id?: string | null
+  part_code?: string | null
+  part_name?: string | null
+  part_name_i18n?: unknown
+  part_spec?: string | null
+}
+
+/** Its photos go by many names: see `components/quotation/photos`. */
+export interface QuotationItem extends ItemSource, OfferedPart {
+  id?: string
+  quotation_item_id?: string
+  status?: string
+  quantity?: unknown
+  unit_price?: unknown
+  line_amount?: unknown
+  _groupKey?: string
+  _sourceKey?: string
+}
+
+/** A report that a quotation is made of. */
+export interface SourceReport {
+  report_id?: string
+  aggregate_report_id?: string
+  id?: string
+  report_code?: string
+  aggregate_report_code?: string
+  title?: string
+  period_start?: string
+  period_end?: string
+  /** It waits to be counted anew. */
+  is_stale?: boolean
+  already_quoted?: boolean
+}
+
+export interface Quotation {
+  id?: string
+  quotation_id?: string
+  quotation_code?: string
+  status?: string
+  title?: string
+  customer_id?: string | null
+  customer_name?: string | null
+  brand?: string | null
+  period_start?: string | null
+  period_end?: string | null
+  quotation_date?: string | null
+  service_charge?: unknown
+  items_amount?: unknown
+  total_amount?: unknown
+  item_count?: number
+  approved_by_name?: string | null
+  notes?: string | null
+  items?: QuotationItem[]
+  aggregate_reports?: SourceReport[]
+}
+
+export interface PendingItem {
+  item: string
+  assignee: string
+  status: string
+}
+
+export interface ShiftHandover {
+  handover_id: string
+  handover_date?: string
+  shift_type?: string
+  status?: string
+  leader_id?: string | null
+  leader_username?: string
+  leader_name?: string
+  department_id?: string | null
+  department_name?: string
+  main_content?: string | null
+  abnormal_description?: string | null
+  pending_items?: PendingItem[] | null
+}
+
+/** What an order has cost, a line. */
+export interface CostLine extends ServerRecord {
+  id?: string
+  cost_item_id?: string
+  cost_type?: string
+  description?: string | null
+  quantity?: number
+  unit_price?: number
+  amount?: number
+  labor_rate_id?: string | null
+  supplier_id?: string | null
+  receipt_no?: string | null
+  cost_date?: string | null
+  is_auto_generated?: boolean
 }
 
 export interface WorkOrder extends ServerRecord {

@@ -1,6 +1,7 @@
 /** Everything that talks to the server: the request functions, its address, and one function for each endpoint. */
 export * from './server/endpoints/approvals'
 export * from './server/endpoints/equipment'
+export * from './server/endpoints/handovers'
 export * from './server/endpoints/knowledge'
 export * from './server/endpoints/materials'
 export * from './server/endpoints/notifications'

@@ -2,37 +2,24 @@
 import { useOptions } from '@/composables/reading/options'
 import { merging } from '@/composables/writing/changes'
 import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
-import { path } from '@/utils/server/address'
+import type { CostLine } from '@/types'
 import {
   addWorkOrderCostItem,
-  apiRequest,
   getLaborRateOptions,
   getSupplierOptions,
   getWorkOrderCostItems,
+  updateWorkOrderCostItem,
 } from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { todayYmd } from '@/utils/text/format'
 import { typedNumber } from '@/utils/text/typed-number'
 import { buildOptions } from '@/utils/text/options'
-import { readList, readRecord } from '@/utils/server/replies'
+import { readList } from '@/utils/server/replies'
 import { within } from '@/utils/within'
 import type { costType } from '@/vocabulary/order-forms'
 
-export interface CostLine extends Record<string, unknown> {
-  id?: string
-  cost_item_id?: string
-  cost_type?: string
-  description?: string | null
-  quantity?: number
-  unit_price?: number
-  amount?: number
-  labor_rate_id?: string | null
-  supplier_id?: string | null
-  receipt_no?: string | null
-  cost_date?: string | null
-  is_auto_generated?: boolean
-}
+export type { CostLine }
 
 export interface CostEntry {
   cost_type: keyof typeof costType.words | null
@@ -105,15 +92,12 @@ function isSameCost(line: CostLine, body: CostBody): boolean {
   )
 }
 
-export const readCostLines = async (orderId: string): Promise<CostLine[]> =>
-  readList<CostLine>(await getWorkOrderCostItems(orderId))
-
 /** The form is free again soon when not even this is answered. */
 const patience = 8000
 
 /** Who may not see an order's costs may still add some. */
 const readBefore = (orderId: string) =>
-  within(patience, readCostLines(orderId)).catch((error: unknown): CostLine[] => {
+  within(patience, getWorkOrderCostItems(orderId)).catch((error: unknown): CostLine[] => {
     if (isRefusal(statusOf(error))) return []
     throw error
   })
@@ -164,7 +148,7 @@ async function merged(
  * sent again. `shown`: the order's lines, if they are known.
  */
 export function useCostWrite(tried: TriedCost = { unsure: {} }) {
-  const write = useSureWrite<unknown>(tried)
+  const write = useSureWrite<CostLine | null>(tried)
   /** The last line of each order that was booked here: lines without it are older, and would take it for the next. */
   const booked = new Map<string, string>()
   const isCurrent = (orderId: string, lines: readonly CostLine[]) =>
@@ -174,7 +158,7 @@ export function useCostWrite(tried: TriedCost = { unsure: {} }) {
   async function findAdded(orderId: string, body: CostBody): Promise<CostLine | undefined> {
     const { before } = tried
     if (!before) return undefined
-    const lines = await readCostLines(orderId)
+    const lines = await getWorkOrderCostItems(orderId)
     return lines.find((line) => !before.includes(lineId(line)) && isSameCost(line, body))
   }
   /** The line that has arrived after all: what was changed in the form since then goes into it. */
@@ -202,10 +186,11 @@ export function useCostWrite(tried: TriedCost = { unsure: {} }) {
   const put = (orderId: string, item: string, body: CostBody) =>
     write(
       JSON.stringify([orderId, item, body]),
-      () =>
-        apiRequest(path`/api/v1/cost/work-orders/${orderId}/items/${item}`, { method: 'PUT', data: body }),
+      () => updateWorkOrderCostItem(orderId, item, body),
       async () =>
-        (await readCostLines(orderId)).find((line) => lineId(line) === item && isSameCost(line, body)),
+        (await getWorkOrderCostItems(orderId)).find(
+          (line) => lineId(line) === item && isSameCost(line, body),
+        ),
     )
 
   /** Resolves with the server's line, or with nothing when it isn't to be sent. */
@@ -220,7 +205,7 @@ export function useCostWrite(tried: TriedCost = { unsure: {} }) {
     const body = costBody(whole)
     const item = change?.item ?? (await findMade(orderId, body))
     const reply = await (item ? put(orderId, item, body) : add(orderId, body, shown))
-    const line = { ...body, ...readRecord<CostLine | null>(reply) } as CostLine
+    const line = { ...body, ...reply } as CostLine
     booked.set(orderId, lineId(line))
     return line
   }

@@ -3,7 +3,6 @@ import { computed, reactive, watch } from 'vue'
 import * as store from '@/platform/storage/store'
 import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
-import { readList } from '@/utils/server/replies'
 import { writeLog } from '@/utils/log'
 
 interface Branch {
@@ -34,14 +33,14 @@ export function useComponentTree(shownId: () => string | undefined) {
     const branch = reactive<Branch>({ children: [], state: 'loading' })
     branches.set(id, branch)
     try {
-      const reply = await getEquipments({
+      const { rows } = await getEquipments({
         parent_equipment_id: id,
         page: 1,
         page_size: 200,
         sort_by: 'equipment_id',
         order: 'asc',
       })
-      branch.children = readList<Equipment>(reply).map((child) => ({
+      branch.children = rows.map((child) => ({
         ...child,
         __is_structure_child: true,
         __parent_equipment_id: id,

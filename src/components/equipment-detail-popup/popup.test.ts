@@ -12,7 +12,7 @@ vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...
 
 beforeAll(async () => void (await setLocale('en')))
 beforeEach(() => {
-  api.getEquipments.mockReset().mockResolvedValue({ items: [{ equipment_id: 'B', has_children: true }] })
+  api.getEquipments.mockReset().mockResolvedValue({ rows: [{ equipment_id: 'B', has_children: true }] })
   api.getCustomFieldOptions.mockResolvedValue([])
 })
 const settled = () => new Promise((resolve) => setTimeout(resolve))

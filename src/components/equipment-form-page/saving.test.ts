@@ -37,10 +37,12 @@ beforeEach(() => {
 })
 
 it('finds what a request without an answer has created, but no older namesake', async () => {
-  api.getEquipments.mockResolvedValueOnce([created({ ...lastYear, equipment_id: 'E-1' }), created()])
+  api.getEquipments.mockResolvedValueOnce({
+    rows: [created({ ...lastYear, equipment_id: 'E-1' }), created()],
+  })
   expect((await useCreate()(body)).equipment.equipment_id).toBe('E-9')
 
-  api.getEquipments.mockResolvedValueOnce([created(lastYear)])
+  api.getEquipments.mockResolvedValueOnce({ rows: [created(lastYear)] })
   await expect(useCreate()(body)).rejects.toBe(noAnswer)
 
   api.getEquipment.mockResolvedValueOnce(created(lastYear))
@@ -52,7 +54,7 @@ it('gives what arrived unnoticed the last entries, and creates nothing twice', a
   api.getEquipments.mockRejectedValueOnce(noAnswer)
   await expect(create(body)).rejects.toBe(noAnswer)
 
-  api.getEquipments.mockResolvedValue([created()])
+  api.getEquipments.mockResolvedValue({ rows: [created()] })
   expect((await create({ ...body, name: 'Crane 8' })).equipment.equipment_id).toBe('E-9')
   expect(api.createEquipment).toHaveBeenCalledTimes(1)
   expect(api.updateEquipment).toHaveBeenCalledWith('E-9', { ...body, name: 'Crane 8' })

@@ -12,7 +12,6 @@ import { translate as t } from '@/utils/i18n'
 import { touch } from '@/utils/navigation/markers'
 import { findArrived } from '@/utils/offline/arrival'
 import { can } from '@/utils/permissions'
-import { readList } from '@/utils/server/replies'
 import { soon } from '@/utils/within'
 import type { EquipmentWriteBody } from './record'
 
@@ -27,7 +26,7 @@ async function findCreated(body: Body, attempt: Attempt): Promise<Equipment | un
         (found) => [found],
         (error: { status?: number }) => (error.status === 404 ? [] : Promise.reject(error)),
       )
-    : readList<Equipment>(await getEquipments(newest))
+    : (await getEquipments(newest)).rows
   return findArrived(records, body, ['name', 'category_id', 'asset_number'], attempt)
 }
 

@@ -3,32 +3,16 @@ import { defineComponent, h } from 'vue'
 import { expect, it, vi } from 'vitest'
 import { emit } from '@/platform/bus'
 import { mountScreen } from '@/platform/test-screen'
-import { apiRequest } from '@/utils/api'
-import { readPapers, usePapers, type Papers } from './paper-list'
-
-vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
-
-const rows = Array.from({ length: 20 }, (_, id) => ({ id }))
-
-it.each([
-  ['a bare list is all there is', rows, 1, [20, 20, false]],
-  ['a total tells of further pages', { data: { items: rows, total: 45 } }, 2, [20, 45, true]],
-  ['the last page', { items: rows.slice(0, 5), total_count: 45 }, 3, [5, 45, false]],
-  ['a list beside its total', { data: rows, count: '21' }, 1, [20, 21, true]],
-  ['a total of 0 says nothing', { data: { data: { items: rows } }, total: 0 }, 1, [20, 20, false]],
-  ['no list', null, 1, [0, 0, false]],
-])('%s', (_, reply, page, expected) => {
-  const read = readPapers(reply, page)
-  expect([read.rows.length, read.total, read.more]).toEqual(expected)
-})
+import { usePapers, type Papers } from './paper-list'
 
 it('leaves out what was deleted above it, however long the server takes to list the others', async () => {
-  vi.mocked(apiRequest)
-    .mockResolvedValueOnce({ items: [{ id: 'Q-1' }, { id: 'Q-2' }] })
+  const read = vi
+    .fn<Papers<{ id: string }>['read']>()
+    .mockResolvedValueOnce({ rows: [{ id: 'Q-1' }, { id: 'Q-2' }], more: false })
     .mockReturnValue(new Promise(() => {}))
   let list!: ReturnType<typeof usePapers<{ id: string }>>['list']
   const options: Papers<{ id: string }> = {
-    address: '/api/v1/quotations',
+    read,
     idOf: ({ id }) => id,
     texts: () => ({ refused: '', failed: '' }),
   }

@@ -1,35 +1,24 @@
 /** Reports and quotations as lists: what the server sends, page by page, in one state, for a customer and a period. */
 import { computed, ref } from 'vue'
 import { emptyPeriod, type Period } from '@/components/period-sheet/period'
-import { pageOf, usePagedList, type Page } from '@/composables/reading/paged-list'
+import { usePagedList } from '@/composables/reading/paged-list'
 import { useReload } from '@/composables/reading/reload'
 import { useBus } from '@/composables/screen/timers'
 import { usePage } from '@/platform/screens/pages'
-import { apiRequest } from '@/utils/api'
+import type { PaperParams } from '@/utils/api'
 import { writeLog } from '@/utils/log'
-import { query } from '@/utils/server/address'
 import { failureText, statusOf } from '@/utils/server/failure'
-import { isRecord, readList, readTotal } from '@/utils/server/replies'
-
-const size = 20
-
-/** Without a total the page is the last one. */
-export function readPapers<T>(reply: unknown, page: number): Page<T> {
-  const payload = isRecord(reply) && isRecord(reply.data) ? reply.data : reply
-  const rows = readList<T>(payload, ['items', 'data', 'data.items'])
-  return pageOf(rows, page, size, readTotal(payload, ['total', 'count', 'total_count'], 'filled'))
-}
+import type { Page } from '@/utils/server/replies'
 
 export interface Papers<T> {
-  /** Where the server lists them. */
-  address: string
+  read(params: PaperParams): Promise<Page<T>>
   /** '' for a record without an id. */
   idOf(row: T): string
   /** Read when a load fails, in the language of the moment. */
   texts(): { refused: string; failed: string }
 }
 
-export function usePapers<T>({ address, idOf, texts }: Papers<T>) {
+export function usePapers<T>({ read, idOf, texts }: Papers<T>) {
   /** '' is every one. */
   const state = ref('')
   const period = ref<Period>(emptyPeriod())
@@ -40,10 +29,9 @@ export function usePapers<T>({ address, idOf, texts }: Papers<T>) {
   const list = usePagedList<T>({
     id: (row) => idOf(row) || JSON.stringify(row),
     about: () => JSON.stringify(choice()),
-    load: async (page) =>
-      readPapers(await apiRequest(address + query({ page, page_size: size, ...choice() })), page),
+    load: (page) => read({ page, page_size: 20, ...choice() }),
     failed(error) {
-      writeLog('warn', 'components/paper-list', `[Papers] ${address}:`, error)
+      writeLog('warn', 'components/paper-list', '[Papers]', error)
       const { refused, failed } = texts()
       return failureText(error, { status: { 403: refused }, fallback: failed })
     },

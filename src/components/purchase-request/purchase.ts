@@ -1,25 +1,9 @@
 /** What a purchase request holds, past the forms in which it arrives. */
-import type { PurchaseReceipt, ReceiptProgressLine } from '@/types'
+import type { ReceiptProgressLine, Receipts } from '@/types'
 import { rounded } from '@/utils/decimals'
-import { readList } from '@/utils/server/replies'
 
-export interface Receipts {
-  receipts: PurchaseReceipt[]
-  progress: ReceiptProgressLine[]
-}
-
-/** Not every server rounds what it has reckoned: the last 2.7 m would be more than is still to come. */
-const tidy = (line: ReceiptProgressLine): ReceiptProgressLine =>
-  line.remaining_qty ? { ...line, remaining_qty: rounded(Number(line.remaining_qty)) } : line
-
-/** Receipts and progress come in one reply. */
-export function readReceipts(reply: unknown): Receipts {
-  const { progress } = (reply ?? {}) as { progress?: unknown }
-  return {
-    receipts: readList(reply, ['items', 'data', 'history']),
-    progress: readList<ReceiptProgressLine>((progress as { items?: unknown } | null)?.items).map(tidy),
-  }
-}
+/** A draft has none, and not everybody may see them. */
+export const noReceipts: Receipts = { receipts: [], progress: [] }
 
 const numberOf = (value: unknown) => Number(value) || 0
 

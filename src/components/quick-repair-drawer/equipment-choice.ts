@@ -1,7 +1,7 @@
 /** The equipment from which a reported fault's is chosen: pages of all, or what a search finds. */
 import { computed } from 'vue'
 import { share } from '@/composables/reading/known'
-import { usePagedList, type Page } from '@/composables/reading/paged-list'
+import { usePagedList } from '@/composables/reading/paged-list'
 import { useSearch } from '@/composables/reading/search'
 import { holdsText } from '@/records/equipment-words'
 import { equipmentTitle } from '@/records/localized-record'
@@ -9,20 +9,18 @@ import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { readList } from '@/utils/server/replies'
+import type { Page } from '@/utils/server/replies'
 import { anyHolds } from '@/utils/text/match'
 
-const pageSize = 50
 const order = { sort_by: 'equipment_id', order: 'asc' }
 
 /** By name, and by the numbers that stand on its plate. */
 export async function searchEquipment(text: string): Promise<Equipment[]> {
-  const ask = async (words: object) =>
-    readList<Equipment>(await getEquipments({ ...words, page: 1, page_size: 100, ...order }))
+  const ask = (words: object) => getEquipments({ ...words, page: 1, page_size: 100, ...order })
   const answers = await Promise.allSettled([ask({ name: text }), ask({ keyword: text })])
   const found = new Map<string, Equipment>()
   for (const answer of answers) {
-    for (const row of answer.status === 'fulfilled' ? answer.value : []) {
+    for (const row of answer.status === 'fulfilled' ? answer.value.rows : []) {
       // Servers match more loosely than people expect.
       if (row.equipment_id && holdsText(row, text)) found.set(row.equipment_id, row)
     }
@@ -38,9 +36,8 @@ const log = (text: string) => (error: unknown) =>
   writeLog('error', 'components/quick-repair-drawer', `[QuickRepairDrawer] ${text}`, error)
 
 async function readPage(page: number): Promise<Page<Equipment>> {
-  const reply = await getEquipments({ page, page_size: pageSize, include_children: true, ...order })
-  const rows = readList<Equipment>(reply)
-  return { rows: rows.filter(({ equipment_id }) => equipment_id), more: rows.length >= pageSize }
+  const { rows, more } = await getEquipments({ page, page_size: 50, include_children: true, ...order })
+  return { rows: rows.filter(({ equipment_id }) => equipment_id), more }
 }
 
 const name = 'equipment to report'

@@ -21,7 +21,7 @@ vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...
 beforeEach(() => {
   vi.resetAllMocks()
   vi.useFakeTimers()
-  api.getWorkOrders.mockResolvedValue([])
+  api.getWorkOrders.mockResolvedValue({ rows: [] })
   store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
   return setLocale('zh-CN')
 })
@@ -55,7 +55,7 @@ test('what stands still is urgent, and a report needs an equipment and a summary
 })
 
 test('a refused photo is counted, one without an answer waits, and the order is made once', async () => {
-  api.createWorkOrder.mockResolvedValue({ data: { work_order_id: 'WO-9' } })
+  api.createWorkOrder.mockResolvedValue({ work_order_id: 'WO-9' })
   api.uploadWorkOrderFile
     .mockResolvedValueOnce({})
     .mockRejectedValueOnce(noReply())
@@ -90,7 +90,7 @@ test('a report without an answer is looked for before it is created again', asyn
   const report = { ...newReport(crane), title: '异响' }
   // The reply got lost, the network is there: the user sees a success.
   api.createWorkOrder.mockRejectedValue(noReply())
-  api.getWorkOrders.mockResolvedValueOnce([listedAs('WO-7', '漏油'), listedAs('WO-8', '异响')])
+  api.getWorkOrders.mockResolvedValueOnce({ rows: [listedAs('WO-7', '漏油'), listedAs('WO-8', '异响')] })
   expect(await send({ ...report })).toMatchObject({ workOrderId: 'WO-8' })
 
   // Nobody can be asked for a while.
@@ -99,18 +99,18 @@ test('a report without an answer is looked for before it is created again', asyn
   expect(await send(lost)).toBeInstanceOf(Error)
   const arrived = listedAs('WO-9', '异响')
   expect(await send(lost)).toBeInstanceOf(Error)
-  api.getWorkOrders.mockResolvedValueOnce([arrived])
+  api.getWorkOrders.mockResolvedValueOnce({ rows: [arrived] })
   expect(await send(lost)).toMatchObject({ workOrderId: 'WO-9' })
   expect(api.createWorkOrder).toHaveBeenCalledTimes(2)
 })
 
 test('what was changed after it had arrived is sent only when the user wants both', async () => {
-  api.createWorkOrder.mockRejectedValueOnce(noReply()).mockResolvedValue({ id: 'WO-10' })
+  api.createWorkOrder.mockRejectedValueOnce(noReply()).mockResolvedValue({ work_order_id: 'WO-10' })
   const lost: RepairReport = { ...newReport(crane), title: '异响' }
   await send(lost)
   lost.title = '异响，冒烟'
   const arrived = listedAs('WO-9', '异响')
-  api.getWorkOrders.mockResolvedValue([arrived])
+  api.getWorkOrders.mockResolvedValue({ rows: [arrived] })
   expect(await send({ ...lost }, async () => false)).toMatchObject({ workOrderId: 'WO-9' })
   expect(await send({ ...lost }, async () => true)).toMatchObject({ workOrderId: 'WO-10' })
 })
@@ -139,7 +139,7 @@ test('an equipment is found by its name and by its numbers, also when one of the
   const crab = { equipment_id: 'EQ-0320', name: '小车', asset_number: 'A-77' }
   api.getEquipments.mockImplementation(async ({ keyword }) => {
     if (!keyword) throw noReply()
-    return { items: [crab, { equipment_id: 'EQ-3', name: '吊钩' }] }
+    return { rows: [crab, { equipment_id: 'EQ-3', name: '吊钩' }] }
   })
   expect(await searchEquipment('a-77')).toEqual([crab])
   await expect(searchEquipment('泵')).rejects.toThrow('no reply')
@@ -147,7 +147,7 @@ test('an equipment is found by its name and by its numbers, also when one of the
 
 test('equipment that was listed is found at once, and stays so while the server is silent', async () => {
   const listed = [crane, { equipment_id: 'EQ-2', name: '二号梯' }]
-  api.getEquipments.mockResolvedValueOnce({ items: listed }).mockReturnValue(new Promise(() => {}))
+  api.getEquipments.mockResolvedValueOnce({ rows: listed }).mockReturnValue(new Promise(() => {}))
   const choice = effectScope().run(useEquipmentChoice)!
   vi.useRealTimers()
   await choice.open()

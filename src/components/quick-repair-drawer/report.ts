@@ -8,7 +8,6 @@ import { touch } from '@/utils/navigation/markers'
 import { findArrived } from '@/utils/offline/arrival'
 import { findFile, sendEach, type PhotosSent } from '@/utils/offline/replay'
 import { attemptAfter, grace, newAttempt, refusePicture, timeLeft } from '@/utils/offline/requests'
-import { firstText, readList } from '@/utils/server/replies'
 import { within } from '@/utils/within'
 import type { RepairPriority } from '@/vocabulary/priority'
 
@@ -69,7 +68,7 @@ async function findSent({ body, attempt }: NonNullable<RepairReport['tried']>): 
   const reading = getWorkOrders({ ...query, sort_by: 'created_at', order: 'desc' })
   const listed = await orNothing(within(lookPatience, reading))
   const fields = ['title', 'equipment_id', 'description']
-  return findArrived(readList<WorkOrder>(listed), body, fields, attempt)?.work_order_id
+  return findArrived(listed?.rows ?? [], body, fields, attempt)?.work_order_id
 }
 
 export interface SendSteps {
@@ -81,7 +80,7 @@ export interface SendSteps {
 
 export interface SentReport {
   workOrderId: string | undefined
-  result: Record<string, unknown> | null
+  result: WorkOrder | null
   /** The order stands without them. */
   photos: PhotosSent
 }
@@ -104,8 +103,8 @@ export async function sendReport(report: RepairReport, steps: SendSteps): Promis
     const attempt = newAttempt()
     await steps.note({ tried: { body, attempt } })
     try {
-      result = (await createWorkOrder(body)) as SentReport['result']
-      workOrderId = firstText(result, ['work_order_id', 'data.work_order_id', 'id']) || undefined
+      result = await createWorkOrder(body)
+      workOrderId = result.work_order_id || undefined
     } catch (error) {
       const left = attemptAfter(attempt, error)
       await steps.note({ tried: left && { body, attempt: left } })

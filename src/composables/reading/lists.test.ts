@@ -9,7 +9,8 @@ import { noReply, RequestError } from '@/utils/server/request-error'
 import { useBusy } from '../screen/busy'
 import { useLatest } from './latest'
 import { useOptions } from './options'
-import { usePagedList, type Page } from './paged-list'
+import type { Page } from '@/utils/server/replies'
+import { usePagedList } from './paged-list'
 import { useSearch } from './search'
 
 /** Replies that the test gives when it wants to. */

@@ -1,13 +1,8 @@
 import { computed, type ComputedRef } from 'vue'
 import { toast } from '@/platform/messages/toast'
 import { isGone } from '@/utils/server/failure'
+import type { Page } from '@/utils/server/replies'
 import { useLoad, type Older } from './load'
-
-export interface Page<T> {
-  rows: T[]
-  total?: number
-  more: boolean
-}
 
 /** A page as the server sends it. A total of 0 says nothing: then a full page may have a next one. */
 export function pageOf<T>(rows: T[], page: number, size: number, total = rows.length): Page<T> {

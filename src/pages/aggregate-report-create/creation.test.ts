@@ -4,14 +4,13 @@ import { expect, test, vi } from 'vitest'
 import { usePage } from '@/platform/screens/pages'
 import { mountScreen } from '@/platform/test-screen'
 import { toast } from '@/platform/messages/toast'
-import { apiRequest, getAggregateReport } from '@/utils/api'
+import { apiRequest } from '@/utils/api'
 import { useCreation } from './creation'
 
 vi.mock('@/platform/messages/toast')
-vi.mock('@/utils/api', async (original) => ({
+vi.mock('@/utils/server/request', async (original) => ({
   ...(await original<object>()),
   apiRequest: vi.fn(),
-  getAggregateReport: vi.fn(),
 }))
 
 async function open() {
@@ -61,7 +60,7 @@ test('a report for no customer is known again when its answer got lost', async (
   vi.mocked(apiRequest)
     .mockRejectedValueOnce(new Error('no answer'))
     .mockResolvedValueOnce({ items: [made] })
-  vi.mocked(getAggregateReport).mockResolvedValue({ items: [{ source_work_order_id: 'A' }] })
+    .mockResolvedValueOnce({ data: { items: [{ source_work_order_id: 'A' }] } })
   await creation.submit()
   expect(toast).toHaveBeenLastCalledWith(expect.anything(), { icon: 'success' })
 })

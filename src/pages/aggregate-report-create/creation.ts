@@ -1,6 +1,5 @@
 /** A new report: for whom and when, which inspections go into it, and making it, once. */
 import { computed, reactive, ref, watch } from 'vue'
-import { readPapers } from '@/components/paper-list/paper-list'
 import { isBackwards, isNarrowed, thisMonth } from '@/components/period-sheet/period'
 import { useLoad } from '@/composables/reading/load'
 import { useBusy } from '@/composables/screen/busy'
@@ -12,16 +11,16 @@ import { newTried, useSureWrite } from '@/composables/writing/sure-write'
 import { emit } from '@/platform/bus'
 import { replaceAll, type Page } from '@/platform/screens/pages'
 import { toast } from '@/platform/messages/toast'
-import { apiRequest, getAggregateReport } from '@/utils/api'
+import type { AggregateReport } from '@/types'
+import { apiRequest, createAggregateReport, getAggregateReport, getAggregateReports } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { query } from '@/utils/server/address'
 import { orNull } from '@/utils/server/failure'
-import { readList, readRecord, type Row } from '@/utils/server/replies'
+import { readList } from '@/utils/server/replies'
 import { todayYmd } from '@/utils/text/format'
 import { periodOf, sourceRows, type SourceBill } from './source-bills'
 
-const address = '/api/v1/aggregate-reports'
 /** The server is asked for no more at once. */
 const limit = 500
 /** After a success, in milliseconds. */
@@ -43,17 +42,16 @@ interface Body {
 /** An inspection stands in one report at most: one that looks alike and has the same ones is the one that was sent. */
 async function findCreated(body: Body): Promise<true | undefined> {
   const { customer_id, period_start: date_from, period_end: date_to } = body
-  const reply = await apiRequest(address + query({ page: 1, page_size: 20, customer_id, date_from, date_to }))
+  const { rows } = await getAggregateReports({ page: 1, page_size: 20, customer_id, date_from, date_to })
   const same = ['customer_id', 'period_start', 'period_end'] as const
-  const alike = readPapers<Row>(reply, 1).rows.filter(
+  const alike = rows.filter(
     (row) =>
       String(row.title).trim() === body.title.trim() &&
       same.every((field) => (row[field] || null) === body[field]),
   )
   const found = await Promise.all(alike.map((row) => orNull(getAggregateReport(String(row.report_id)))))
-  const has = (report: unknown) => {
-    const lines = readList<Row>(readRecord<Row | null>(report)?.items)
-    const orders = new Set(lines.map((line) => line.source_work_order_id))
+  const has = (report: AggregateReport | null) => {
+    const orders = new Set(report?.items?.map((line) => line.source_work_order_id))
     return body.source_work_order_ids.every((id) => orders.has(id))
   }
   return found.some(has) || undefined
@@ -70,8 +68,8 @@ export function useCreation(page: Page) {
     async () => {
       const { choice: customer_id, name: customer_name, from: date_from, to: date_to } = period.value
       const wanted = { limit, customer_id, customer_name, date_from, date_to }
-      const reply = await apiRequest(`${address}/search-source-bills${query(wanted)}`)
-      return readList<SourceBill>(readRecord(reply), ['items'])
+      const reply = await apiRequest(`/api/v1/aggregate-reports/search-source-bills${query(wanted)}`)
+      return readList<SourceBill>(reply)
     },
     { failed: (error) => log('search', error) },
   )
@@ -171,7 +169,7 @@ export function useCreation(page: Page) {
       await write(
         JSON.stringify(body),
         async () => {
-          await apiRequest(address, { method: 'POST', data: body })
+          await createAggregateReport(body)
           return true
         },
         () => findCreated(body),

@@ -14,7 +14,7 @@ export const log = (what: string, error: unknown) =>
 
 /** Null: there is no such report. */
 export const readReport = async (id: string): Promise<AggregateReport | null> =>
-  id ? readRecord(await orNull(getAggregateReport(id))) : null
+  id ? orNull(getAggregateReport(id)) : null
 
 async function readFindings(id: string) {
   const reply = readRecord(await getAggregateReportAbnormalItems(id, { verdict: 'wear,replace' }))

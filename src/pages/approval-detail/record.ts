@@ -1,9 +1,15 @@
 /** The approval that the screen shows, and what is read beside it. Each part has its own state. */
 import { computed, type ComputedRef } from 'vue'
-import { readReceipts, type Receipts } from '@/components/purchase-request/purchase'
-import type { Quotation } from '@/components/quotation/quotation'
+import { noReceipts } from '@/components/purchase-request/purchase'
 import { useLoad, type Load } from '@/composables/reading/load'
-import type { AggregateReport, ApprovalRecord, ApprovalStep, PurchaseRequest } from '@/types'
+import type {
+  AggregateReport,
+  ApprovalRecord,
+  ApprovalStep,
+  PurchaseRequest,
+  Quotation,
+  Receipts,
+} from '@/types'
 import {
   getAggregateReport,
   getApproval,
@@ -14,7 +20,7 @@ import {
 } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { orNull, statusOf } from '@/utils/server/failure'
-import { readList, readRecord } from '@/utils/server/replies'
+import { readList } from '@/utils/server/replies'
 import { loose } from '@/vocabulary/word'
 import { readGroupOrders, type GroupOrder } from './group'
 
@@ -44,24 +50,18 @@ export function useRecord(id: string) {
     () => readGroupOrders(record.value!, orders.value.value),
     '[Group]',
   )
-  const purchase = beside<PurchaseRequest | null>(
-    async (of) => readRecord(await orNull(getPurchaseRequest(of))),
-    '[Purchase]',
-  )
+  const purchase = beside<PurchaseRequest | null>((of) => orNull(getPurchaseRequest(of)), '[Purchase]')
   const receipts = beside<Receipts>(async (of) => {
     try {
-      return readReceipts(await getPurchaseRequestReceipts(of))
+      return await getPurchaseRequestReceipts(of)
     } catch (error) {
       // Not everybody who decides may see the store.
-      if (statusOf(error) === 403) return { receipts: [], progress: [] }
+      if (statusOf(error) === 403) return noReceipts
       throw error
     }
   }, '[Receipts]')
-  const quotation = beside<Quotation | null>(async (of) => readRecord(await getQuotation(of)), '[Quotation]')
-  const report = beside<AggregateReport | null>(
-    async (of) => readRecord(await getAggregateReport(of)),
-    '[Report]',
-  )
+  const quotation = beside<Quotation | null>(getQuotation, '[Quotation]')
+  const report = beside<AggregateReport | null>(getAggregateReport, '[Report]')
 
   /** What an approval of its kind shows. A report is first read when somebody wants to see it. */
   const parts: ComputedRef<Load<unknown>[]> = computed(() => {

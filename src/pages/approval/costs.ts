@@ -5,11 +5,10 @@ import { known } from '@/composables/reading/known'
 import type { Load } from '@/composables/reading/load'
 import type { ApprovalRecord } from '@/types'
 import { getPurchaseRequest, getQuotation } from '@/utils/api'
-import { firstOf, readRecord } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
 import { money } from '@/utils/text/format'
 
-const priced: Partial<Record<string, (id: string) => Promise<unknown>>> = {
+const priced: Partial<Record<string, (id: string) => Promise<{ total_amount?: unknown } | null>>> = {
   purchase_request: getPurchaseRequest,
   quotation: getQuotation,
 }
@@ -20,9 +19,9 @@ export function costOf({ business_type = '', business_id }: ApprovalRecord): Loa
   const ask = priced[business_type]
   if (!ask || !business_id) return undefined
   return known(`cost ${business_type} ${business_id}`, async () => {
-    const reply = await ask(business_id)
-    if (!reply) throw new RequestError('')
-    return money(firstOf(readRecord(reply), ['total_amount'], 'present'))
+    const found = await ask(business_id)
+    if (!found) throw new RequestError('')
+    return money(found.total_amount)
   })
 }
 

@@ -9,7 +9,6 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileTenant } from '@/utils/mobile-tenant'
 import { can, requirePermission } from '@/utils/permissions'
-import { isRecord, readList } from '@/utils/server/replies'
 import { storedToken } from '@/utils/session/session-headers'
 import { groupInOrder } from '@/utils/text/group-in-order'
 import { calendarCount } from '@/vocabulary/order-status'
@@ -40,7 +39,7 @@ export const cardsOf = (orders: readonly WorkOrder[]): FoldedOrder[] =>
 const told = { duration: 2500 }
 
 /** An empty calendar may come from the tenant, the rights or the dates: support asks for this line. */
-function logOrders(reply: object, orders: readonly WorkOrder[]): void {
+function logOrders(orders: readonly WorkOrder[], total?: number): void {
   const { tenantId, tenantName } = MobileTenant.getTenantInfo()
   const first = orders
     .slice(0, 3)
@@ -53,7 +52,7 @@ function logOrders(reply: object, orders: readonly WorkOrder[]): void {
   writeLog('log', 'pages/calendar', '[Calendar] orders:', orders.length, {
     tenant: [tenantId, tenantName],
     hasToken: Boolean(storedToken()),
-    reply: Object.keys(reply),
+    total,
     first,
     dates: dateFields.map((field) => [field, orders[0]?.[field]]),
     days: Object.fromEntries(countByDay(orders)),
@@ -63,9 +62,8 @@ function logOrders(reply: object, orders: readonly WorkOrder[]): void {
 export function useOrders() {
   const orders = useLoad(
     async () => {
-      const reply: unknown = await getWorkOrders({ page: 1, page_size: 200 })
-      const rows = readList<WorkOrder>(reply)
-      logOrders(isRecord(reply) ? reply : {}, rows)
+      const { rows, total } = await getWorkOrders({ page: 1, page_size: 200 })
+      logOrders(rows, total)
       return rows
     },
     {

@@ -44,7 +44,7 @@ beforeEach(async () => {
     { type_id: 'A', component_kind: 'K' },
     { type_id: 'B', component_kind: 'K' },
   ])
-  api.getEquipments.mockResolvedValue({ items: [], total: 0 })
+  api.getEquipments.mockResolvedValue({ rows: [] })
   api.apiRequest.mockResolvedValue(leaves)
 })
 
@@ -74,11 +74,13 @@ it('has no plan as long as template or components are unknown, and another try',
 })
 
 it('reads all pages of existing components', async () => {
-  const page = (from: number, size: number) =>
-    Array.from({ length: size }, (_, index) => ({
+  const page = (from: number, size: number) => ({
+    rows: Array.from({ length: size }, (_, index) => ({
       equipment_id: `EQ1-K-${from + index}`,
       component_kind: 'K',
-    }))
+    })),
+    more: size === 200,
+  })
   api.getEquipments.mockResolvedValueOnce(page(1, 200)).mockResolvedValueOnce(page(201, 1))
   const { state, close } = await open()
   expect(state.rows.value).toHaveLength(201)
@@ -111,7 +113,7 @@ it('takes components for made when the server has them, whatever became of its a
   const { state, cover, uncover, close } = await open()
   for (const row of state.rows.value) Object.assign(row, { edit_type: 'A', edit_model: 'A-1' })
   api.apiRequest.mockRejectedValueOnce(noAnswer)
-  api.getEquipments.mockResolvedValue([{ equipment_id: 'EQ1-K-01' }, { equipment_id: 'EQ1-K-02' }])
+  api.getEquipments.mockResolvedValue({ rows: [{ equipment_id: 'EQ1-K-01' }, { equipment_id: 'EQ1-K-02' }] })
   const done = state.generate()
   await flushPromises()
   expect(shownToast.value?.text).toContain('2')
@@ -129,7 +131,7 @@ it('takes components for made when the server has them, whatever became of its a
 
 it('doesn’t number anew what the server may have made already', async () => {
   const { state, close } = await open()
-  api.getEquipments.mockResolvedValue([{ equipment_id: 'EQ1-K-07', component_kind: 'K' }])
+  api.getEquipments.mockResolvedValue({ rows: [{ equipment_id: 'EQ1-K-07', component_kind: 'K' }] })
   let answer!: (reply: object) => void
   api.apiRequest.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
   await state.changeGenerateMode('create_all')
@@ -144,7 +146,7 @@ it('doesn’t number anew what the server may have made already', async () => {
 })
 
 it('tells what stands in the way of a deletion, and asks for a new component after one', async () => {
-  api.getEquipments.mockResolvedValue([{ equipment_id: 'EQ1-K-05', component_kind: 'K' }])
+  api.getEquipments.mockResolvedValue({ rows: [{ equipment_id: 'EQ1-K-05', component_kind: 'K' }] })
   const { state, close } = await open()
   const existing = state.rows.value[0]!
   const confirmDeletion = async () => {
@@ -182,7 +184,7 @@ it('has a plan again that was worked on before the app was closed, unless its nu
     close()
   }
   await assetOf('A-7')
-  api.getEquipments.mockResolvedValue([{ equipment_id: 'EQ1-K-01', component_kind: 'K' }])
+  api.getEquipments.mockResolvedValue({ rows: [{ equipment_id: 'EQ1-K-01', component_kind: 'K' }] })
   await assetOf('')
 })
 

@@ -14,23 +14,19 @@ import {
 import { path } from '@/utils/server/address'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
-import { firstText, readList, readTotal, type Row } from '@/utils/server/replies'
+import { firstText, readList, type Row } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
 import { resolveBrandPrefixes, typeFinder, type EquipmentType, type TypeChoice } from './component-types'
 import type { Family, StructureTemplateLeaf } from './plan'
-
-const pageSize = 200
 
 /** All of them: one that is overlooked would be made again. */
 export async function readComponents(parent_equipment_id: string): Promise<Equipment[]> {
   const found: Equipment[] = []
   for (let page = 1; ; page++) {
     // oxlint-disable-next-line no-await-in-loop -- a page tells whether there is another
-    const reply = await getEquipments({ parent_equipment_id, page, page_size: pageSize })
-    const rows = readList<Equipment>(reply)
+    const { rows, total, more } = await getEquipments({ parent_equipment_id, page, page_size: 200 })
     found.push(...rows)
-    const total = readTotal(reply, ['total', 'total_count', 'count', 'pagination.total'])
-    if (!rows.length || (total === undefined ? rows.length < pageSize : found.length >= total)) return found
+    if (!rows.length || (total === undefined ? !more : found.length >= total)) return found
   }
 }
 

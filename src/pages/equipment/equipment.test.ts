@@ -103,7 +103,9 @@ describe('the filters', () => {
 it('finds equipment by name and by number, each once, and goes on while either search does', async () => {
   const list = scope.run(() => useEquipmentList({ ...everything, keyword: ' 7 ' }))!
   const page = Array.from({ length: 50 }, (_, index) => ({ equipment_id: `EQ-${index}` }))
-  mocked.getEquipments.mockImplementation(async ({ name } = {}) => ({ results: name ? [crane] : page }))
+  mocked.getEquipments.mockImplementation(async ({ name } = {}) =>
+    name ? { rows: [crane], more: false } : { rows: page, more: true },
+  )
   await list.load()
   expect(list.rows.value.filter(({ equipment_id }) => equipment_id === 'EQ-7')).toHaveLength(1)
   expect([list.rows.value.length, list.hasMore.value]).toEqual([50, true])
@@ -162,7 +164,7 @@ describe('the equipment that another screen names', () => {
     ['could not be asked for', {}, /加载失败/],
   ])('is told of when it %s', async (_, reason, text) => {
     mocked.getEquipment.mockRejectedValue(Object.assign(new Error('no'), reason))
-    mocked.getEquipments.mockResolvedValue([])
+    mocked.getEquipments.mockResolvedValue({ rows: [], more: false })
     expect(await show('EQ-7', () => false)).not.toHaveBeenCalled()
     expect(shownToast.value?.text).toMatch(text)
   })

@@ -4,7 +4,6 @@ import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { readList } from '@/utils/server/replies'
 import { filterParams, type EquipmentFilters } from './filters'
 
 const pageSize = 50
@@ -31,11 +30,10 @@ export const useEquipmentList = (filters: EquipmentFilters) =>
       }
       // The server's `name` knows only names, and people search for the number on the plate as well.
       const searches = word ? [{ name: word }, { keyword: word }] : [{}]
-      const replies = await Promise.all(searches.map((words) => getEquipments({ ...query, ...words })))
-      const pages = replies.map((reply) => readList<Equipment>(reply, ['items', 'data', 'results']))
+      const pages = await Promise.all(searches.map((words) => getEquipments({ ...query, ...words })))
       return {
-        rows: [...new Map(pages.flat().map((row) => [idOf(row), row])).values()],
-        more: pages.some((rows) => rows.length >= pageSize),
+        rows: [...new Map(pages.flatMap(({ rows }) => rows).map((row) => [idOf(row), row])).values()],
+        more: pages.some(({ more }) => more),
       }
     },
     failed(error, first) {

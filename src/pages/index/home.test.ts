@@ -41,10 +41,10 @@ describe('pending work', () => {
     getWorkbenchOverview.mockRejectedValue(new Error('down'))
     const full = Array.from({ length: 30 }, (_, n) => order(`OLD-${n}`, { status: 'rated' }))
     const first = order('WO-1', { status: '進行中' })
-    getWorkOrders.mockResolvedValueOnce([...full.slice(1), first])
+    getWorkOrders.mockResolvedValueOnce({ rows: [...full.slice(1), first], more: true })
     // An order that came in between has pushed the last one onto the second page as well.
     getWorkOrders.mockResolvedValueOnce({
-      items: [first, order('WO-2'), order('WO-3', { assigned_to: 'U-2' }), ...full.slice(2)],
+      rows: [first, order('WO-2'), order('WO-3', { assigned_to: 'U-2' }), ...full.slice(2)],
     })
     expect(await ids()).toEqual(['WO-1', 'WO-2'])
     expect(getWorkOrders).toHaveBeenCalledTimes(2)

@@ -11,7 +11,6 @@ import { writeLog } from '@/utils/log'
 import { homeStatus } from '@/vocabulary/order-status'
 
 const shownItems = 5
-const pageSize = 30
 
 async function fromOverview(): Promise<WorkOrder[]> {
   try {
@@ -23,18 +22,11 @@ async function fromOverview(): Promise<WorkOrder[]> {
   }
 }
 
-function rowsOf(reply: unknown): WorkOrder[] {
-  if (Array.isArray(reply)) return reply
-  const { items, data } = (reply ?? {}) as { items?: WorkOrder[]; data?: WorkOrder[] }
-  return items ?? data ?? (reply ? [reply as WorkOrder] : [])
-}
-
 /** The first two pages of orders, as far as they are open and the user's. */
 async function fromList(): Promise<WorkOrder[]> {
-  const page = async (number: number) =>
-    rowsOf(await getWorkOrders({ page: number, page_size: pageSize, include_hierarchy_children: 'true' }))
-  const rows = await page(1)
-  if (rows.length >= pageSize) rows.push(...(await page(2)))
+  const ask = (page: number) => getWorkOrders({ page, page_size: 30, include_hierarchy_children: 'true' })
+  const { rows, more } = await ask(1)
+  if (more) rows.push(...(await ask(2)).rows)
   const user = (getStoredUserId() ?? '').trim()
   return [...new Map(rows.map((order) => [order.work_order_id, order])).values()].filter(
     (order) =>

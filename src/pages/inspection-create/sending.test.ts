@@ -21,7 +21,7 @@ it('makes an order once when the answer gets lost', async () => {
     created_at,
   })
   const yesterday = made('WO-1', new Date(Date.now() - 86_400_000))
-  api.getWorkOrders.mockResolvedValue({ items: [yesterday, made('WO-2', new Date())] })
+  api.getWorkOrders.mockResolvedValue({ rows: [yesterday, made('WO-2', new Date())] })
   expect(await send(body)).toMatchObject({ work_order_id: 'WO-2' })
   expect(api.createWorkOrder).toHaveBeenCalledOnce()
 })
@@ -34,7 +34,7 @@ it('makes another order of what was changed after a lost answer only when its us
   await expect(send(body as never)).rejects.toThrow('no answer')
 
   const made = { ...body, work_order_id: 'WO-1', created_at: new Date() }
-  api.getWorkOrders.mockResolvedValue({ items: [made] })
+  api.getWorkOrders.mockResolvedValue({ rows: [made] })
   api.createWorkOrder.mockResolvedValue({ work_order_id: 'WO-2' })
   for (const [wantsAnother, id] of [
     [false, 'WO-1'],

@@ -1,11 +1,10 @@
 /** Sends the new orders, once: without an answer they may have been made all the same. */
 import { confirm } from '@/composables/asking/confirm'
 import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
-import type { Attempt, WorkOrder } from '@/types'
-import { apiRequest, createWorkOrder, getWorkOrders } from '@/utils/api'
+import type { Attempt } from '@/types'
+import { createWorkOrder, createWorkOrders, getWorkOrders } from '@/utils/api'
 import { translate as t } from '@/utils/i18n'
 import { findArrived } from '@/utils/offline/arrival'
-import { readList } from '@/utils/server/replies'
 import type { creationBody } from './order'
 
 type Body = ReturnType<typeof creationBody>
@@ -17,9 +16,9 @@ interface Created {
 /** The order of the equipment itself, which is always among them, as the server would have answered it. */
 async function findCreated(id: string, { title }: Body, attempt: Attempt): Promise<Created | undefined> {
   const newest = { page: 1, page_size: 50, sort_by: 'created_at', order: 'desc' }
-  const reply = await getWorkOrders({ ...newest, equipment_id: id, include_hierarchy_children: 'true' })
+  const { rows } = await getWorkOrders({ ...newest, equipment_id: id, include_hierarchy_children: 'true' })
   const order = { title, equipment_id: id }
-  const found = findArrived(readList<WorkOrder>(reply), order, ['title', 'equipment_id'], attempt)
+  const found = findArrived(rows, order, ['title', 'equipment_id'], attempt)
   return (
     found && {
       work_order_id: found.work_order_id,
@@ -59,10 +58,7 @@ export function useSending(id: string, tried: Tried = { unsure: {} }) {
     if (made) return made
     return write(
       key,
-      () =>
-        'selected_equipment_ids' in body
-          ? apiRequest('/api/v1/work-orders/create-hierarchy', { method: 'POST', data: body })
-          : createWorkOrder(body),
+      () => ('selected_equipment_ids' in body ? createWorkOrders(body) : createWorkOrder(body)),
       (attempt) => findCreated(id, body, attempt),
     )
   }

@@ -12,7 +12,6 @@ import {
 } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { readList } from '@/utils/server/replies'
 import { currentOwner } from '@/utils/session/owner'
 
 export type UserWorkStats = Omit<Stored['user_work_stats'], 'user_id' | 'tenant_id'>
@@ -46,8 +45,8 @@ async function askServer(): Promise<UserWorkStats> {
   const overview = await getWorkbenchOverview()
   const told = buildWorkbenchUserStats(overview)
   if (Object.values(told).some((number) => number > 0)) return told
-  const orders = readList<WorkOrder>(await getWorkOrders({ page: 1, page_size: counted }))
-  return buildWorkbenchUserStats(overview, buildUserStats(orders))
+  const { rows } = await getWorkOrders({ page: 1, page_size: counted })
+  return buildWorkbenchUserStats(overview, buildUserStats(rows))
 }
 
 /** What this device still knows of the user, undefined when it knows nothing. */

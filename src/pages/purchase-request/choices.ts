@@ -33,23 +33,17 @@ async function readDepartments() {
 const firstPage = { page: 1, page_size: 200 }
 
 export function useChoices() {
-  const equipment = (reply: unknown) =>
-    withHint(
-      buildOptions(rowsOf(reply), ['equipment_id', 'value', 'id'], ['name', 'label']),
-      ({ value }) => value,
-    )
-  const orders = (reply: unknown) =>
-    withHint(
-      buildOptions(rowsOf(reply), ['work_order_id', 'value', 'id'], ['title', 'label']),
-      ({ value }) => value,
-    )
+  const equipment = (rows: Row[]) =>
+    withHint(buildOptions(rows, ['equipment_id', 'value', 'id'], ['name', 'label']), ({ value }) => value)
+  const orders = (rows: Row[]) =>
+    withHint(buildOptions(rows, ['work_order_id', 'value', 'id'], ['title', 'label']), ({ value }) => value)
   return {
     departments: useOptions(readDepartments),
-    equipment: useOptions(async () => equipment(await apiRequest('/api/v1/equipment/options')), {
-      fallback: async () => equipment(await getEquipments(firstPage)),
+    equipment: useOptions(async () => equipment(rowsOf(await apiRequest('/api/v1/equipment/options'))), {
+      fallback: async () => equipment((await getEquipments(firstPage)).rows),
     }),
-    orders: useOptions(async () => orders(await apiRequest('/api/v1/work-orders/options')), {
-      fallback: async () => orders(await getWorkOrders(firstPage)),
+    orders: useOptions(async () => orders(rowsOf(await apiRequest('/api/v1/work-orders/options'))), {
+      fallback: async () => orders((await getWorkOrders(firstPage)).rows),
     }),
     suppliers: useOptions(async () =>
       withHint(

@@ -1,24 +1,24 @@
 /** One request with its approval and its receipts: each shows as soon as it is there. */
 import { useLoad } from '@/composables/reading/load'
-import { readReceipts } from '@/components/purchase-request/purchase'
-import type { ApprovalStep, PurchaseRequest } from '@/types'
+import { noReceipts } from '@/components/purchase-request/purchase'
+import type { ApprovalStep } from '@/types'
 import { getApprovalHistory, getPurchaseRequest, getPurchaseRequestReceipts } from '@/utils/api'
 import { orNull } from '@/utils/server/failure'
-import { readList, readRecord } from '@/utils/server/replies'
+import { readList } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
 
 export function useRequest(id: () => string) {
   const request = useLoad(
     async () => {
-      const reply = await getPurchaseRequest(id())
+      const found = await getPurchaseRequest(id())
       // An empty reply is no answer.
-      if (!reply) throw new RequestError('')
-      return readRecord<PurchaseRequest>(reply)
+      if (!found) throw new RequestError('')
+      return found
     },
     { about: id },
   )
   // A draft may have neither.
-  const receipts = useLoad(async () => readReceipts(await orNull(getPurchaseRequestReceipts(id()))), {
+  const receipts = useLoad(async () => (await orNull(getPurchaseRequestReceipts(id()))) ?? noReceipts, {
     about: id,
   })
   const steps = useLoad(

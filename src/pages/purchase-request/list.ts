@@ -1,14 +1,13 @@
 /** The requests by state, and how many of them wait for goods. */
 import { computed, ref } from 'vue'
 import { useLoad } from '@/composables/reading/load'
-import { pageOf, type PagedList, usePagedList } from '@/composables/reading/paged-list'
+import { type PagedList, usePagedList } from '@/composables/reading/paged-list'
 import type { PurchaseRequest } from '@/types'
 import { getPurchaseRequests } from '@/utils/api'
 import { translate } from '@/utils/i18n'
-import { firstOf, readList, readTotal } from '@/utils/server/replies'
+import { firstOf } from '@/utils/server/replies'
 import { t } from './texts'
 
-const pageSize = 20
 const waitsForGoods = 'approved,ordered,partially_received'
 
 /** Each tab with the states that it shows. */
@@ -21,8 +20,6 @@ const tabs = {
 } as const
 type Tab = keyof typeof tabs
 
-export const readRequests = (reply: unknown) => readList<PurchaseRequest>(reply, ['items', 'data', 'history'])
-
 export function useRequests() {
   const tab = ref<Tab>('pending_receipt')
 
@@ -30,18 +27,14 @@ export function useRequests() {
     id: (request) => request.request_id,
     about: () => tab.value,
     kept: () => `purchase requests ${tab.value}`,
-    async load(page) {
-      const status = tabs[tab.value][1]
-      const reply = await getPurchaseRequests({ page, page_size: pageSize, status })
-      return pageOf(readRequests(reply), page, pageSize, readTotal(reply) ?? 0)
-    },
+    load: (page) => getPurchaseRequests({ page, page_size: 20, status: tabs[tab.value][1] }),
     // The empty list says it by itself.
     failed: () => (list.rows.value.length ? translate('common.loadFailed') : null),
   })
 
   const waiting = useLoad(async () => {
-    const reply = await getPurchaseRequests({ page: 1, page_size: 1, status: waitsForGoods })
-    return readTotal(reply) ?? readRequests(reply).length
+    const { rows, total } = await getPurchaseRequests({ page: 1, page_size: 1, status: waitsForGoods })
+    return total || rows.length
   })
 
   return {

@@ -3,7 +3,7 @@ import { defineComponent, effectScope, h, nextTick } from 'vue'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { mountScreen } from '@/platform/test-screen'
 import { openQuestion } from '@/composables/asking/confirm'
-import type { PurchaseRequest } from '@/types'
+import type { PurchaseReceipt, PurchaseRequest } from '@/types'
 import {
   apiRequest,
   getApprovalHistory,
@@ -20,9 +20,12 @@ import { useReceiving } from './receiving'
 import { useSaving } from './saving'
 import { useWriting } from './writing'
 
-vi.mock('@/utils/api', async (original) => ({
+vi.mock('@/utils/server/request', async (original) => ({
   ...(await original<object>()),
   apiRequest: vi.fn(),
+}))
+vi.mock('@/utils/api', async (original) => ({
+  ...(await original<object>()),
   getPurchaseRequests: vi.fn(),
   getPurchaseRequest: vi.fn(),
   getPurchaseRequestReceipts: vi.fn(),
@@ -57,7 +60,7 @@ let stored: PurchaseRequest[]
 beforeEach(() => {
   vi.resetAllMocks()
   stored = []
-  server.getPurchaseRequests.mockImplementation(async () => ({ items: stored }))
+  server.getPurchaseRequests.mockImplementation(async () => ({ rows: stored, more: false }))
   server.getPurchaseRequest.mockImplementation(
     async (id) => stored.find(({ request_id }) => request_id === id) ?? null,
   )
@@ -150,12 +153,10 @@ test('a draft without an approval and without receipts has none: nothing failed'
 })
 
 test('goods whose entries were changed after a lost reply are booked once', async () => {
-  const receipts: object[] = []
-  const progress = { items: [{ request_item_id: 'L-1', spare_part_id: 'P-1', remaining_qty: 10 }] }
+  const receipts: PurchaseReceipt[] = []
+  const progress = [{ request_item_id: 'L-1', spare_part_id: 'P-1', remaining_qty: 10 }]
   stored = [{ request_id: 'R-1', status: 'approved', items: [] }]
-  server.getPurchaseRequestReceipts.mockImplementation(
-    async () => ({ items: [...receipts], progress }) as never,
-  )
+  server.getPurchaseRequestReceipts.mockImplementation(async () => ({ receipts: [...receipts], progress }))
   server.apiRequest.mockImplementation(async (_, { data } = {}) => {
     receipts.push({ id: `${receipts.length}`, ...(data as object) })
     throw lost()
@@ -189,7 +190,7 @@ test('goods whose entries were changed after a lost reply are booked once', asyn
   await receiving.save()
   await receiving.save()
   receipts.push({ id: 'of a colleague' })
-  progress.items[0]!.remaining_qty = 2
+  progress[0]!.remaining_qty = 2
   await receiving.save()
   expect([receiving.form.lines![0]!.received_qty, receipts.length]).toEqual(['2', 2])
   await receiving.save()
@@ -250,7 +251,7 @@ test('what was typed into a request is in its form again after a closed app, unt
 
 test('a receipt that was begun before its lines were there gets them after a closed app', async () => {
   stored = [{ request_id: 'R-1', status: 'approved', items: [] }]
-  const lines = { items: [], progress: { items: [{ request_item_id: 'L-1', remaining_qty: 10 }] } }
+  const lines = { receipts: [], progress: [{ request_item_id: 'L-1', remaining_qty: 10 }] }
   const open = () => {
     const scope = effectScope()
     const shown = scope.run(() => useRequest(() => 'R-1'))!
@@ -267,7 +268,7 @@ test('a receipt that was begun before its lines were there gets them after a clo
   await nextTick()
   first.close()
 
-  server.getPurchaseRequestReceipts.mockResolvedValue(lines as never)
+  server.getPurchaseRequestReceipts.mockResolvedValue(lines)
   const { receiving, close } = open()
   await vi.waitFor(() => expect(receiving.form.remark).toBe('外箱破损'))
   await flushPromises()
@@ -277,12 +278,10 @@ test('a receipt that was begun before its lines were there gets them after a clo
 })
 
 test('goods that were checked off are in their sheet again after a closed app, and are booked once', async () => {
-  const receipts: object[] = []
-  const progress = { items: [{ request_item_id: 'L-1', spare_part_id: 'P-1', remaining_qty: 10 }] }
+  const receipts: PurchaseReceipt[] = []
+  const progress = [{ request_item_id: 'L-1', spare_part_id: 'P-1', remaining_qty: 10 }]
   stored = [{ request_id: 'R-1', status: 'approved', items: [] }]
-  server.getPurchaseRequestReceipts.mockImplementation(
-    async () => ({ items: [...receipts], progress }) as never,
-  )
+  server.getPurchaseRequestReceipts.mockImplementation(async () => ({ receipts: [...receipts], progress }))
   const open = async () => {
     const scope = effectScope()
     const shown = scope.run(() => useRequest(() => 'R-1'))!

@@ -1,6 +1,5 @@
 /** What comes in for a request: its lines, what a label says of them, and what the server gets. */
-import type { Receipts } from '@/components/purchase-request/purchase'
-import type { PurchaseItem, PurchaseReceipt } from '@/types'
+import type { PurchaseItem, PurchaseReceipt, Receipts } from '@/types'
 import { rounded } from '@/utils/decimals'
 import { isStoredUser, storedUser } from '@/utils/session/current-user'
 import { numberProblem, typedNumber } from '@/utils/text/typed-number'

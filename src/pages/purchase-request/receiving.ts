@@ -1,6 +1,5 @@
 /** The sheet in which arrived goods are booked. */
 import { computed, reactive, ref, toRaw, watch } from 'vue'
-import { readReceipts } from '@/components/purchase-request/purchase'
 import { parseLabel, scanCode } from '@/composables/asking/scan'
 import { useStockList } from '@/composables/materials/spare-parts'
 import { useBusy } from '@/composables/screen/busy'
@@ -11,9 +10,8 @@ import { newTried, useSureWrite, type Tried } from '@/composables/writing/sure-w
 import { loading } from '@/platform/messages/loading'
 import { toast } from '@/platform/messages/toast'
 import { readPartLabel } from '@/records/part-label'
-import { apiRequest, getPurchaseRequestReceipts, getSpareParts } from '@/utils/api'
+import { addPurchaseReceipt, getPurchaseRequestReceipts, getSpareParts } from '@/utils/api'
 import { translate } from '@/utils/i18n'
-import { path } from '@/utils/server/address'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { readList } from '@/utils/server/replies'
 import { anyHolds } from '@/utils/text/match'
@@ -102,8 +100,7 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
    */
   async function followOthers(id: string): Promise<boolean> {
     // It only helps: without an answer, the write itself will tell.
-    const reply = await soon(getPurchaseRequestReceipts(id))
-    const now = reply && readReceipts(reply)
+    const now = await soon(getPurchaseRequestReceipts(id))
     if (!now || now.receipts.every((receipt) => known().has(receiptId(receipt)))) return false
     tried.known = now.receipts.map(receiptId)
     for (const line of form.lines ?? []) {
@@ -116,7 +113,7 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
   }
 
   async function findSent(id: string): Promise<true | undefined> {
-    const now = readReceipts(await getPurchaseRequestReceipts(id))
+    const now = await getPurchaseRequestReceipts(id)
     return tried.sent && findReceipt(now.receipts, known(), tried.sent) ? true : undefined
   }
 
@@ -135,7 +132,7 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
           'receive',
           async () => {
             if (await followOthers(id)) return false
-            await apiRequest(path`/api/v1/purchase-requests/${id}/receipts`, { method: 'POST', data: body })
+            await addPurchaseReceipt(id, body)
             return true
           },
           () => findSent(id),

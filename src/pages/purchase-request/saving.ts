@@ -1,13 +1,15 @@
 /** Saves a purchase request once, however often the network fails. */
 import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
-import type { Attempt, PurchaseRequest } from '@/types'
-import { apiRequest, getPurchaseRequest, getPurchaseRequests } from '@/utils/api'
+import type { Attempt } from '@/types'
+import {
+  createPurchaseRequest,
+  getPurchaseRequest,
+  getPurchaseRequests,
+  updatePurchaseRequest,
+} from '@/utils/api'
 import { findArrived } from '@/utils/offline/arrival'
-import { path } from '@/utils/server/address'
-import { firstText, readRecord } from '@/utils/server/replies'
 import { soon } from '@/utils/within'
 import { formOf, isSaved, requestBody, type RequestBody } from './form'
-import { readRequests } from './list'
 import { merge } from './merge'
 
 /** Kept with the form: whoever comes back later makes no second one either. */
@@ -18,9 +20,6 @@ export interface TriedRequest extends Tried {
   made?: string
 }
 
-const address = '/api/v1/purchase-requests'
-const read = async (id: string) => readRecord<PurchaseRequest | null>(await getPurchaseRequest(id))
-
 export function useSaving(tried: TriedRequest) {
   const write = useSureWrite<string>(tried)
 
@@ -28,9 +27,11 @@ export function useSaving(tried: TriedRequest) {
   async function findCreated(attempt: Attempt): Promise<string | undefined> {
     const { created } = tried
     if (!created) return undefined
-    const rows = readRequests(await getPurchaseRequests({ page: 1, page_size: 20 }))
+    const { rows } = await getPurchaseRequests({ page: 1, page_size: 20 })
     const alike = rows.filter((row) => findArrived([row], created, ['title', 'priority'], attempt))
-    const whole = await Promise.all(alike.map((row) => (row.items ? row : read(row.request_id))))
+    const whole = await Promise.all(
+      alike.map((row) => (row.items ? row : getPurchaseRequest(row.request_id))),
+    )
     return whole.find(
       (request) => request && isSaved({ ...request, ...created, items: request.items }, created),
     )?.request_id
@@ -41,12 +42,11 @@ export function useSaving(tried: TriedRequest) {
       `update ${id}`,
       async () => {
         // A server that only changes what it gets would leave an emptied remark as it was.
-        const data = { ...body, remark: body.remark ?? '' }
-        await apiRequest(path`/api/v1/purchase-requests/${id}`, { method: 'PUT', data })
+        await updatePurchaseRequest(id, { ...body, remark: body.remark ?? '' })
         return id
       },
       async () => {
-        const request = await read(id)
+        const request = await getPurchaseRequest(id)
         return request && isSaved(request, body) ? id : undefined
       },
     )
@@ -58,15 +58,7 @@ export function useSaving(tried: TriedRequest) {
       tried.made ??= await write.lookFor('create', findCreated)
       if (tried.made) return update(tried.made, body)
       tried.created = body
-      return write(
-        'create',
-        async () =>
-          firstText(await apiRequest(address, { method: 'POST', data: body }), [
-            'request_id',
-            'data.request_id',
-          ]),
-        findCreated,
-      )
+      return write('create', async () => (await createPurchaseRequest(body))?.request_id ?? '', findCreated)
     },
     /**
      * What is to be sent of a changed request, with what a colleague has changed in it since; null when it isn't to be
@@ -74,7 +66,7 @@ export function useSaving(tried: TriedRequest) {
      */
     async withOthers(id: string, own: RequestBody, known: readonly RequestBody[]) {
       // It only helps: without an answer, the write itself will tell.
-      const now = await soon(read(id))
+      const now = await soon(getPurchaseRequest(id))
       if (!now) return { body: own, now }
       const body = await merge(requestBody(formOf(now, () => '')), own, known)
       return body && { body, now }

@@ -7,7 +7,6 @@ import type { PurchaseRequest } from '@/types'
 import { apiRequest, getPurchaseRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { path } from '@/utils/server/address'
-import { readRecord } from '@/utils/server/replies'
 import { purchaseWord } from '@/vocabulary/stock'
 import { isReturned } from './rules'
 import { t } from './texts'
@@ -22,7 +21,7 @@ const send = ({ request_id, title = '' }: PurchaseRequest) =>
       await apiRequest(path`/api/v1/purchase-requests/${request_id}/submit`, { method: 'POST' })
       return true
     },
-    async () => (hasLeftHands(readRecord(await getPurchaseRequest(request_id))) ? true : undefined),
+    async () => (hasLeftHands(await getPurchaseRequest(request_id)) ? true : undefined),
   )
 
 export const submitLabel = (request: PurchaseRequest) => t(isReturned(request) ? 'resubmit' : 'submit')
@@ -52,9 +51,7 @@ export async function submitRequest(request: PurchaseRequest): Promise<boolean> 
         return true
       } catch (error) {
         toast(say(error, t('submitFailed')))
-        return isOvertaken(error, async () =>
-          hasLeftHands(readRecord(await getPurchaseRequest(request.request_id))),
-        )
+        return isOvertaken(error, async () => hasLeftHands(await getPurchaseRequest(request.request_id)))
       }
     },
   })

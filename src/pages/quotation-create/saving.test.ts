@@ -41,7 +41,7 @@ test('two people who change one quotation both keep their changes, and only what
   const opened = quotation('Ropes', [item('Rope', '12.50', '/a.jpg'), item('Hook', 9)])
   const own = quotation('Ropes', [item('Rope', 14, '/a.jpg', '/own.jpg')], { service_charge: 80 })
   const save = async (stored: Quotation, answer?: boolean) => {
-    vi.mocked(getQuotation).mockResolvedValue({ data: { ...stored } })
+    vi.mocked(getQuotation).mockResolvedValue({ ...stored })
     const merged = saving.withOthers('Q-1', bodyOf, formOf(own), [formOf(opened)])
     await flushPromises()
     expect(openQuestion.value?.message?.includes('Rope')).toBe(answer === undefined ? undefined : true)

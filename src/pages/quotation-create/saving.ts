@@ -1,17 +1,11 @@
 /** Saves a quotation once, however often the network fails. */
-import { readPapers } from '@/components/paper-list/paper-list'
 import { idOf, type Quotation } from '@/components/quotation/quotation'
 import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
-import { apiRequest, getQuotation } from '@/utils/api'
-import { path, query } from '@/utils/server/address'
+import { createQuotation, getQuotation, getQuotations, updateQuotation } from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/server/failure'
-import { readRecord } from '@/utils/server/replies'
 import { soon } from '@/utils/within'
 import { formOf, versionOf, type QuotationForm, type QuotationPayload } from './form'
 import { merge } from './merge'
-
-const address = '/api/v1/quotations'
-const read = async (id: string) => readRecord<Quotation | null>(await getQuotation(id))
 
 /** Kept with the form: whoever comes back later makes no second one either. */
 export interface TriedQuotation extends Tried {
@@ -23,7 +17,7 @@ export interface TriedQuotation extends Tried {
 const days = ['period_start', 'period_end', 'quotation_date'] as const
 
 const listed = async ({ customer_id }: QuotationPayload): Promise<Quotation[]> =>
-  readPapers<Quotation>(await apiRequest(address + query({ page: 1, page_size: 50, customer_id })), 1).rows
+  (await getQuotations({ page: 1, page_size: 50, customer_id })).rows
 
 export const isAlike = (row: Quotation, body: Pick<QuotationPayload, (typeof days)[number] | 'items'>) =>
   days.every((field) => (row[field] || null) === body[field]) && Number(row.item_count) === body.items.length
@@ -43,12 +37,9 @@ export function useSaving(tried: TriedQuotation) {
   const update = (id: string, body: QuotationPayload): Promise<string> =>
     write(
       `update ${id}`,
+      async () => idOf(await updateQuotation(id, body)) || id,
       async () => {
-        const reply = await apiRequest(path`/api/v1/quotations/${id}/full`, { method: 'PUT', data: body })
-        return idOf(readRecord(reply)) || id
-      },
-      async () => {
-        const quotation = await read(id)
+        const quotation = await getQuotation(id)
         return quotation && versionOf(quotation) === versionOf(body) ? id : undefined
       },
     )
@@ -69,7 +60,7 @@ export function useSaving(tried: TriedQuotation) {
             throw error
           },
         )
-        return idOf(readRecord(await apiRequest(address, { method: 'POST', data: body })))
+        return idOf(await createQuotation(body))
       },
       findCreated,
     )
@@ -85,7 +76,7 @@ export function useSaving(tried: TriedQuotation) {
     known: readonly QuotationForm[],
   ): Promise<QuotationPayload | null> {
     // It only helps: without an answer, the write itself will tell.
-    const now = await soon(read(id))
+    const now = await soon(getQuotation(id))
     return now ? merge(bodyOf(formOf(now)), bodyOf(own), known.map(bodyOf)) : bodyOf(own)
   }
   return { create, update, withOthers }

@@ -1,7 +1,7 @@
 /** Writes a new quotation, or changes one. */
 import { computed, ref } from 'vue'
 import { readFindings } from '@/components/quotation/findings'
-import { idOf, type Quotation } from '@/components/quotation/quotation'
+import { idOf } from '@/components/quotation/quotation'
 import { useLoad } from '@/composables/reading/load'
 import { useBusy } from '@/composables/screen/busy'
 import { backOr } from '@/composables/screen/leave'
@@ -15,7 +15,6 @@ import { getQuotation } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { failureText, statusOf } from '@/utils/server/failure'
-import { readRecord } from '@/utils/server/replies'
 import { emptyForm, formOf, formProblem, quotationBody, type QuotationForm } from './form'
 import { useRowPhotos } from './row-photos'
 import { useSaving, type TriedQuotation } from './saving'
@@ -68,7 +67,7 @@ export function useWriting(page: Page, opened: string) {
   async function begin(): Promise<void> {
     if (opened) {
       try {
-        const quotation = readRecord<Quotation | null>(await getQuotation(opened))
+        const quotation = await getQuotation(opened)
         if (!idOf(quotation)) throw new Error('no quotation')
         form.value = formOf(quotation!)
         known = [formOf(quotation!)]

@@ -29,11 +29,9 @@ let photos: ReturnType<typeof useAfterPhotos>
 beforeEach(() => {
   vi.mocked(uploadImage).mockClear()
   vi.mocked(getQuotation).mockImplementation(async () => ({
-    data: {
-      id: 'Q-1',
-      status: 'approved',
-      items: [{ id: 'I-1', source_work_order_id: 'WO-1', after_images: stored }],
-    },
+    id: 'Q-1',
+    status: 'approved',
+    items: [{ id: 'I-1', source_work_order_id: 'WO-1', after_images: stored }],
   }))
   vi.mocked(updateQuotationItemAfterImages).mockImplementation(async (_, __, images) => {
     stored = images as string[]

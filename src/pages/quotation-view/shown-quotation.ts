@@ -7,7 +7,7 @@ import { useLoad } from '@/composables/reading/load'
 import { getQuotation, getWorkOrderAttachments } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { isRefusal, orNull, statusOf } from '@/utils/server/failure'
-import { readList, readRecord } from '@/utils/server/replies'
+import { readList } from '@/utils/server/replies'
 import { groupItems, withOrders, type PhotoSources } from './groups'
 
 export const log = (what: string, error: unknown) =>
@@ -15,7 +15,7 @@ export const log = (what: string, error: unknown) =>
 
 /** Null: there is no such quotation. */
 export const readQuotation = async (id: string): Promise<Quotation | null> =>
-  id ? readRecord(await orNull(getQuotation(id))) : null
+  id ? orNull(getQuotation(id)) : null
 
 /** Remembers what each id brought: a later failure takes no photo away. */
 function useEach<T>(ask: (id: string) => Promise<T[]>) {

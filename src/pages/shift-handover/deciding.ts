@@ -3,17 +3,17 @@ import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { failureWords } from '@/composables/writing/failure-words'
 import { toast } from '@/platform/messages/toast'
-import { apiRequest } from '@/utils/api'
+import { apiRequest, getShiftHandover } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { path } from '@/utils/server/address'
 import { isRefusal, orGone, orNull, statusOf } from '@/utils/server/failure'
-import { readHandover, t } from './handovers'
+import { t } from './handovers'
 
 const actions = {
   submit: {
     send: (id: string) => apiRequest(path`/api/v1/shift-handovers/${id}/submit`, { method: 'POST' }),
-    isDone: async (id: string) => (await readHandover(id)).status === 'submitted',
+    isDone: async (id: string) => (await getShiftHandover(id)).status === 'submitted',
     title: 'confirmSubmitTitle',
     message: 'confirmSubmit',
     ok: 'confirmSubmitAction',
@@ -22,7 +22,7 @@ const actions = {
   },
   delete: {
     send: (id: string) => orGone(apiRequest(path`/api/v1/shift-handovers/${id}`, { method: 'DELETE' })),
-    isDone: async (id: string) => (await orNull(readHandover(id))) === null,
+    isDone: async (id: string) => (await orNull(getShiftHandover(id))) === null,
     title: 'confirmDeleteTitle',
     message: 'confirmDelete',
     ok: 'confirmDeleteAction',

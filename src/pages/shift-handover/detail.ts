@@ -2,13 +2,14 @@
 import { computed, shallowRef } from 'vue'
 import { useLoad } from '@/composables/reading/load'
 import { toast } from '@/platform/messages/toast'
+import { getShiftHandover } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { isGone } from '@/utils/server/failure'
-import { readHandover, type ShiftHandover } from './handovers'
+import type { ShiftHandover } from './handovers'
 
 export function useDetail(gone: () => unknown) {
   const tapped = shallowRef<ShiftHandover | null>(null)
-  const full = useLoad(readHandover, {
+  const full = useLoad(getShiftHandover, {
     about: () => tapped.value?.handover_id,
     failed(error) {
       // Anything else is told in its place, above what the list knows.

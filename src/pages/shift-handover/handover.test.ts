@@ -10,7 +10,10 @@ import PendingItems from './PendingItems.vue'
 import { useSaving } from './saving'
 import Handovers from './shift-handover.vue'
 
-vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
+vi.mock('@/utils/server/request', async (original) => ({
+  ...(await original<object>()),
+  apiRequest: vi.fn(),
+}))
 
 const record = {
   handover_id: 'SH-1',

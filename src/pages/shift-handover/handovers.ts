@@ -2,42 +2,18 @@
 import { computed, reactive, ref } from 'vue'
 import { emptyPeriod } from '@/components/period-sheet/period'
 import { usePagedList } from '@/composables/reading/paged-list'
-import { apiRequest } from '@/utils/api'
+import type { PendingItem, ShiftHandover } from '@/types'
+import { getShiftHandovers } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { can } from '@/utils/permissions'
-import { path, query } from '@/utils/server/address'
 import { statusOf } from '@/utils/server/failure'
-import { firstText, readList } from '@/utils/server/replies'
+import { firstText } from '@/utils/server/replies'
 
-export interface PendingItem {
-  item: string
-  assignee: string
-  status: string
-}
-
-export interface ShiftHandover {
-  handover_id: string
-  handover_date?: string
-  shift_type?: string
-  status?: string
-  leader_id?: string | null
-  leader_username?: string
-  leader_name?: string
-  department_id?: string | null
-  department_name?: string
-  main_content?: string | null
-  abnormal_description?: string | null
-  pending_items?: PendingItem[] | null
-}
+export type { PendingItem, ShiftHandover }
 
 export const t = (key: string, values?: Record<string, string | number>) =>
   translate(`shiftHandover.${key}`, values)
-
-export const address = '/api/v1/shift-handovers'
-export const readHandover = (id: string) => apiRequest<ShiftHandover>(path`/api/v1/shift-handovers/${id}`)
-export const findHandovers = async (wanted: object) =>
-  readList<ShiftHandover>(await apiRequest(address + query({ page: 1, page_size: 50, ...wanted })), ['items'])
 
 export const mayManage = () => can('shift_handover:manage')
 /** Only a draft changes. */
@@ -72,7 +48,8 @@ export function useHandovers() {
     kept: () => (isNarrowed() ? '' : 'handovers'),
     async load() {
       try {
-        return { rows: await findHandovers(wanted.value), more: false }
+        const { rows } = await getShiftHandovers({ page: 1, page_size: 50, ...wanted.value })
+        return { rows, more: false }
       } catch (error) {
         if (statusOf(error) === 403) return { rows: [], more: false }
         throw error

@@ -1,12 +1,10 @@
 /** Saves a handover once, however often the network fails. */
 import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import type { Attempt } from '@/types'
-import { apiRequest } from '@/utils/api'
+import { createShiftHandover, getShiftHandover, getShiftHandovers, updateShiftHandover } from '@/utils/api'
 import { findArrived } from '@/utils/offline/arrival'
-import { path } from '@/utils/server/address'
 import { parseYmd, ymd } from '@/utils/text/format'
 import { isSaved, type HandoverBody } from './form'
-import { address, findHandovers, readHandover } from './handovers'
 
 /** Kept with the form: whoever comes back later makes no second one either. */
 export interface TriedHandover extends Tried {
@@ -24,8 +22,9 @@ export function useSaving(tried: TriedHandover) {
     const { handover_date: start_date, shift_type } = created
     const next = parseYmd(start_date)
     next?.setDate(next.getDate() + 1)
-    const found = await findHandovers({ start_date, end_date: next && ymd(next), shift_type })
-    const alike = found.filter((one) => isSaved(one, created))
+    const period = { start_date, end_date: next && ymd(next) }
+    const { rows } = await getShiftHandovers({ page: 1, page_size: 50, ...period, shift_type })
+    const alike = rows.filter((one) => isSaved(one, created))
     return findArrived(alike, created, ['handover_date'], attempt, { timeless: true })?.handover_id
   }
 
@@ -33,10 +32,10 @@ export function useSaving(tried: TriedHandover) {
     write(
       `update ${id}`,
       async () => {
-        await apiRequest(path`/api/v1/shift-handovers/${id}`, { method: 'PUT', data: body })
+        await updateShiftHandover(id, body)
         return id
       },
-      async () => (isSaved(await readHandover(id), body) ? id : undefined),
+      async () => (isSaved(await getShiftHandover(id), body) ? id : undefined),
     )
 
   async function create(body: HandoverBody): Promise<string> {
@@ -47,7 +46,7 @@ export function useSaving(tried: TriedHandover) {
     return write(
       'create',
       async () => {
-        await apiRequest(address, { method: 'POST', data: body })
+        await createShiftHandover(body)
         return ''
       },
       findCreated,

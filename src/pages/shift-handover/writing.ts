@@ -8,7 +8,7 @@ import { failureWords } from '@/composables/writing/failure-words'
 import { newTried } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/messages/toast'
 import type { User } from '@/types'
-import { getDepartmentTree, getUserOptions } from '@/utils/api'
+import { getDepartmentTree, getShiftHandover, getUserOptions } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
@@ -17,7 +17,7 @@ import { readList, type Row } from '@/utils/server/replies'
 import { flattenTree } from '@/utils/text/options'
 import { soon } from '@/utils/within'
 import { bodyOf, formOf, withChanges, type HandoverForm } from './form'
-import { readHandover, t, type ShiftHandover } from './handovers'
+import { t, type ShiftHandover } from './handovers'
 import { useSaving, type TriedHandover } from './saving'
 
 const readLeaders = async () =>
@@ -87,7 +87,7 @@ export function useWriting(saved: () => unknown) {
   /** What a colleague has changed in the same draft meanwhile stays. Null when it isn't to be sent. */
   async function changedIn(editing: string): Promise<HandoverForm | null> {
     const own = { form: form.value, begun: begun.value }
-    const now = await soon(readHandover(editing))
+    const now = await soon(getShiftHandover(editing))
     if (!now) return own.form
     const { fields, mayReplace } = merging()
     fields(formOf(now), own.form, known, {
@@ -143,7 +143,7 @@ export function useWriting(saved: () => unknown) {
     edit: (handover: ShiftHandover, opened?: () => unknown) =>
       opening.run(handover.handover_id, async () => {
         try {
-          const now = await readHandover(handover.handover_id)
+          const now = await getShiftHandover(handover.handover_id)
           // Its user has begun another one meanwhile.
           if (isOpen.value && !busy.value) return
           opened?.()

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { useCostEntry } from '@/components/cost-form/entry'
-import { addWorkOrderCostItem, apiRequest, getWorkOrderCostItems } from '@/utils/api'
+import { addWorkOrderCostItem, apiRequest, getWorkOrderCostItems, updateWorkOrderCostItem } from '@/utils/api'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { useCosts } from './costs'
 
@@ -10,6 +10,7 @@ vi.mock('@/utils/api', () => ({
   addWorkOrderCostItem: vi.fn(),
   apiRequest: vi.fn(async () => null),
   getWorkOrderCostItems: vi.fn(),
+  updateWorkOrderCostItem: vi.fn(),
 }))
 
 const costs = () => effectScope().run(() => useCosts('WO-1'))!
@@ -26,7 +27,7 @@ it('books a cost once, also when its reply is lost and the lines are read before
   let isGone = false
   vi.mocked(getWorkOrderCostItems).mockImplementation(async () => {
     if (isGone) throw new Error('no answer')
-    return { items: [...lines] }
+    return [...lines]
   })
   vi.mocked(addWorkOrderCostItem).mockImplementation(async (_id, body) => {
     lines.push({ ...body, id: `COST-${lines.length}` })
@@ -71,7 +72,7 @@ it('books a cost once, also when its reply is lost and the lines are read before
   await shown.submit()
   expect([shown.isOpen.value, lines.length]).toEqual([false, 3])
   const data = expect.objectContaining({ unit_price: 60 })
-  expect(apiRequest).toHaveBeenCalledWith(expect.stringContaining('COST-2'), { method: 'PUT', data })
+  expect(updateWorkOrderCostItem).toHaveBeenCalledWith('WO-1', 'COST-2', data)
 
   // Once the form was closed, the same again is still that line, but another cost isn't.
   for (const [description, count] of [
@@ -96,7 +97,7 @@ it('books a cost once, also when its reply is lost and the lines are read before
 
 it('takes no booked cost for the next, equal one that never arrived', async () => {
   const lines: Record<string, unknown>[] = []
-  vi.mocked(getWorkOrderCostItems).mockImplementation(async () => ({ items: [...lines] }))
+  vi.mocked(getWorkOrderCostItems).mockImplementation(async () => [...lines])
   vi.mocked(addWorkOrderCostItem).mockImplementationOnce(async (_id, body) => {
     lines.push({ ...body, id: 'COST-1' })
     vi.mocked(getWorkOrderCostItems).mockRejectedValueOnce(new Error('no answer'))
@@ -128,7 +129,7 @@ it('has none for who may not see them, and asks for no retry', async () => {
 it('books a cost once, also when the phone closed the app before anybody answered', async () => {
   const lines: Record<string, unknown>[] = []
   const silence = new Error('no answer')
-  vi.mocked(getWorkOrderCostItems).mockImplementation(async () => ({ items: [...lines] }))
+  vi.mocked(getWorkOrderCostItems).mockImplementation(async () => [...lines])
   vi.mocked(addWorkOrderCostItem).mockImplementation(async (_id, body) => {
     lines.push({ ...body, id: 'COST-9' })
     throw silence
@@ -153,14 +154,14 @@ it('books a cost once, also when the phone closed the app before anybody answere
 
 it('goes on with the change of a line that was begun on another screen, and books no second one', async () => {
   const line = { id: 'COST-1', cost_type: 'other', quantity: 1, unit_price: 50, cost_date: '2026-03-01' }
-  vi.mocked(getWorkOrderCostItems).mockResolvedValue({ items: [line] })
+  vi.mocked(getWorkOrderCostItems).mockResolvedValue([line])
   const scope = effectScope()
   const begun = scope.run(useCostEntry)!
   begun.open('WO-1')
   await vi.waitFor(() => OfflineStorage.getDraft('cost_WO-1'))
   begun.edit(line)
   begun.entry.value.unit_price = '77.50'
-  vi.mocked(apiRequest).mockRejectedValueOnce(new Error('no answer'))
+  vi.mocked(updateWorkOrderCostItem).mockRejectedValueOnce(new Error('no answer'))
   await expect(begun.send('WO-1', [line])).rejects.toThrow('no answer')
   scope.stop()
   // It arrives late, in the server's own writing: that is no colleague's.
@@ -171,9 +172,7 @@ it('goes on with the change of a line that was begun on another screen, and book
   await vi.waitFor(() => expect(shown.editing.value).toBe('COST-1'))
   await shown.submit()
   expect(addWorkOrderCostItem).not.toHaveBeenCalled()
-  expect(apiRequest).toHaveBeenCalledWith(
-    expect.stringContaining('COST-1'),
-    expect.objectContaining({ method: 'PUT', data: expect.objectContaining({ unit_price: 77.5 }) }),
-  )
+  const changed = expect.objectContaining({ unit_price: 77.5 })
+  expect(updateWorkOrderCostItem).toHaveBeenCalledWith('WO-1', 'COST-1', changed)
   expect(shown.isOpen.value).toBe(false)
 })

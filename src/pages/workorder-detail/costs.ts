@@ -1,13 +1,13 @@
 /** What the order cost: the server's sums, and the lines that people add. */
 import { computed, ref } from 'vue'
-import { readCostLines, useCostOptions, withLine } from '@/components/cost-form/cost'
+import { useCostOptions, withLine } from '@/components/cost-form/cost'
 import { useCostEntry } from '@/components/cost-form/entry'
 import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
 import { failureWords } from '@/composables/writing/failure-words'
 import { toast } from '@/platform/messages/toast'
 import { path } from '@/utils/server/address'
-import { apiRequest } from '@/utils/api'
+import { apiRequest, getWorkOrderCostItems } from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
@@ -23,7 +23,7 @@ export function useCosts(orderId: string) {
   const { busy, run } = useBusy()
   const options = useCostOptions()
 
-  const lines = useLoad(async () => (await readCostLines(orderId).catch(noneWhenForbidden)) ?? [], {
+  const lines = useLoad(async () => (await getWorkOrderCostItems(orderId).catch(noneWhenForbidden)) ?? [], {
     kept: () => orderId && `costs of ${orderId}`,
   })
   /** Lines that may lack some by now would take another's new one for that of the next write. */
@@ -55,7 +55,7 @@ export function useCosts(orderId: string) {
     } catch (error) {
       writeLog('error', 'pages/workorder-detail', '保存费用失败:', error)
       toast(say(error, t(isEdit ? 'editFailed' : 'addFailed')))
-      const now = isEdit && isRefusal(statusOf(error)) && (await soon(readCostLines(orderId)))
+      const now = isEdit && isRefusal(statusOf(error)) && (await soon(getWorkOrderCostItems(orderId)))
       if (now) form.follow(now)
       return
     }

@@ -35,6 +35,7 @@ vi.mock('@/utils/api', async (original) => ({
   getHierarchyGroups: vi.fn(),
   getWorkOrderCostItems: vi.fn(),
   addWorkOrderCostItem: vi.fn(),
+  updateWorkOrderCostItem: vi.fn(),
 }))
 vi.mock('@/platform/screens/pages', async (original) => ({ ...(await original<object>()), push: vi.fn() }))
 const mocked = vi.mocked(api)
@@ -209,13 +210,13 @@ it('keeps the panel when nothing was closed', async () => {
 it('adds a cost once, though its answer got lost, and tells an incomplete sum', async () => {
   const costs = scope.run(useGroupCosts)!
   const line = { id: 'C-1', cost_type: 'labor', quantity: 2, unit_price: 80, cost_date: '2026-03-01' }
-  mocked.getWorkOrderCostItems.mockResolvedValueOnce({ items: [line] }).mockRejectedValueOnce(silence)
-  mocked.getWorkOrderCostItems.mockResolvedValueOnce({ items: [] })
+  mocked.getWorkOrderCostItems.mockResolvedValueOnce([line]).mockRejectedValueOnce(silence)
+  mocked.getWorkOrderCostItems.mockResolvedValueOnce([])
   costs.show(groupOf('in-progress'))
   await vi.waitFor(() => expect(costs.costs.value.value?.missing).toBe(1))
   expect(costs.total.value).toBe(160)
 
-  mocked.getWorkOrderCostItems.mockResolvedValue({ items: [line, { ...line, id: 'C-2' }] })
+  mocked.getWorkOrderCostItems.mockResolvedValue([line, { ...line, id: 'C-2' }])
   costs.pick(costs.orders.value[0]!)
   await vi.waitFor(() => expect(costs.lines.value).toEqual([line]))
   expect(mocked.getWorkOrderCostItems).toHaveBeenCalledTimes(3)
@@ -237,11 +238,11 @@ it('takes no older line, and none with another supplier, for the one that it cou
   costs.edit(line)
   costs.editing.value = ''
   await costs.submit()
-  mocked.getWorkOrderCostItems.mockResolvedValue({ items: [line] })
+  mocked.getWorkOrderCostItems.mockResolvedValue([line])
   await costs.submit()
   expect(mocked.addWorkOrderCostItem).toHaveBeenCalledOnce()
 
-  mocked.apiRequest.mockRejectedValueOnce(silence)
+  mocked.updateWorkOrderCostItem.mockRejectedValueOnce(silence)
   costs.edit(line)
   costs.entry.value.supplier_id = 'S-1'
   await costs.submit()
@@ -251,23 +252,21 @@ it('takes no older line, and none with another supplier, for the one that it cou
 it('changes what was changed in a cost line, leaves what a colleague has changed in it, and adds it anew once it is deleted', async () => {
   const costs = scope.run(useGroupCosts)!
   const line = { id: 'C-1', cost_type: 'labor', quantity: 2, unit_price: 80, cost_date: '2026-03-01' }
-  mocked.getWorkOrderCostItems.mockResolvedValue({ items: [line] })
+  mocked.getWorkOrderCostItems.mockResolvedValue([line])
   costs.show(groupOf('in-progress'))
   costs.pick(costs.orders.value[0]!)
   await vi.waitFor(() => expect(costs.lines.value).toEqual([line]))
   costs.edit(line)
   costs.entry.value.quantity = '3'
-  mocked.getWorkOrderCostItems.mockResolvedValue({ items: [{ ...line, unit_price: 95, receipt_no: 'R-7' }] })
+  mocked.getWorkOrderCostItems.mockResolvedValue([{ ...line, unit_price: 95, receipt_no: 'R-7' }])
   await costs.submit()
-  expect(mocked.apiRequest.mock.lastCall![1]).toMatchObject({
-    method: 'PUT',
-    data: { quantity: 3, unit_price: 95, receipt_no: 'R-7' },
-  })
+  const both = expect.objectContaining({ quantity: 3, unit_price: 95, receipt_no: 'R-7' })
+  expect(mocked.updateWorkOrderCostItem).toHaveBeenLastCalledWith('WO-1', 'C-1', both)
 
   costs.edit(line)
   costs.entry.value.quantity = '4'
-  mocked.getWorkOrderCostItems.mockResolvedValue({ items: [] })
-  mocked.apiRequest.mockRejectedValueOnce(refusal(404, 'no such line'))
+  mocked.getWorkOrderCostItems.mockResolvedValue([])
+  mocked.updateWorkOrderCostItem.mockRejectedValueOnce(refusal(404, 'no such line'))
   await costs.submit()
   expect(shownToast.value?.text).toBe('no such line')
   await vi.waitFor(() => expect(costs.editing.value).toBe(''))
@@ -277,7 +276,7 @@ it('changes what was changed in a cost line, leaves what a colleague has changed
 
 it('keeps a cost that is half filled in when a stray tap chooses another order or line', async () => {
   const costs = scope.run(useGroupCosts)!
-  mocked.getWorkOrderCostItems.mockResolvedValue({ items: [] })
+  mocked.getWorkOrderCostItems.mockResolvedValue([])
   costs.show(groupOf('in-progress'))
   costs.pick(costs.orders.value[0]!)
   costs.entry.value.description = '吊装'
@@ -297,14 +296,14 @@ it('goes on with a change that was begun earlier while the lines of the former o
   const entry = { ...costs.entry.value, description: '吊装' }
   const begun = { entry, editing: 'C-2', known: [costs.entry.value] }
   await OfflineStorage.changeDraft('cost', 'cost_WO-2', () => begun)
-  mocked.getWorkOrderCostItems.mockResolvedValue({ items: [line] })
+  mocked.getWorkOrderCostItems.mockResolvedValue([line])
   costs.show(groupOf('in-progress'))
   await costs.pick(costs.orders.value[2]!)
   await vi.waitFor(() => expect(costs.lines.value).toEqual([line]))
   costs.edit(line)
   costs.entry.value.quantity = '3'
   let answer = (_: never) => {}
-  mocked.apiRequest.mockImplementationOnce(() => {
+  mocked.updateWorkOrderCostItem.mockImplementationOnce(() => {
     mocked.getWorkOrderCostItems.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
     return Promise.reject(refusal(422, 'locked'))
   })
@@ -316,7 +315,7 @@ it('goes on with a change that was begun earlier while the lines of the former o
   void openQuestion.value!.answer(true)
   await picked
   await vi.waitFor(() => expect(costs.editing.value).toBe('C-2'))
-  answer({ items: [line] } as never)
+  answer([line] as never)
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(costs.editing.value).toBe('C-2')
 })
@@ -337,7 +336,7 @@ it.each([
 })
 
 it('reads the costs of all orders anew when "all" is tapped once more', async () => {
-  mocked.getWorkOrderCostItems.mockResolvedValue({ items: [] })
+  mocked.getWorkOrderCostItems.mockResolvedValue([])
   const costs = scope.run(useGroupCosts)!
   costs.show(groupOf('in-progress'))
   const panel = mount(CostPanel, { props: { costs } })

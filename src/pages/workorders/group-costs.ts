@@ -1,13 +1,6 @@
 /** What the orders of a group cost: all lines together, or those of one order, which can be changed. */
 import { computed, shallowRef } from 'vue'
-import {
-  costProblem,
-  lineId,
-  readCostLines,
-  useCostOptions,
-  withLine,
-  type CostLine,
-} from '@/components/cost-form/cost'
+import { costProblem, lineId, useCostOptions, withLine, type CostLine } from '@/components/cost-form/cost'
 import { useCostEntry } from '@/components/cost-form/entry'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
@@ -18,7 +11,7 @@ import { toast } from '@/platform/messages/toast'
 import { childrenOf } from '@/records/orders'
 import type { HierarchyGroup, WorkOrder } from '@/types'
 import { path } from '@/utils/server/address'
-import { apiRequest } from '@/utils/api'
+import { apiRequest, getWorkOrderCostItems } from '@/utils/api'
 import { failureText, isRefusal, orGone, statusOf } from '@/utils/server/failure'
 import { lineAmount } from '@/utils/text/format'
 import { localizedEquipmentName } from '@/records/localized-record'
@@ -51,7 +44,7 @@ export function useGroupCosts() {
   /** What was read since the panel opened, by order: it shows at once when the order is chosen. */
   const known = new Map<string, CostLine[]>()
   async function readLines({ work_order_id: id }: WorkOrder): Promise<CostLine[]> {
-    const found = await readCostLines(id)
+    const found = await getWorkOrderCostItems(id)
     known.set(id, found)
     return found
   }
@@ -158,7 +151,8 @@ export function useGroupCosts() {
             `delete ${id} ${item}`,
             () =>
               orGone(apiRequest(path`/api/v1/cost/work-orders/${id}/items/${item}`, { method: 'DELETE' })),
-            async () => ((await readCostLines(id)).some((each) => lineId(each) === item) ? undefined : true),
+            async () =>
+              (await getWorkOrderCostItems(id)).some((each) => lineId(each) === item) ? undefined : true,
           )
         } catch (error) {
           return tellFailure(error, id, 'deleteFailed')

@@ -6,11 +6,9 @@ import { getHierarchyGroups, getWorkOrders } from '@/utils/api'
 import { readTime } from '@/utils/text/format'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { readList } from '@/utils/server/replies'
 import { filterParams, type TaskFilters } from './filters'
 import { markQueuedRatings } from './queued-ratings'
 
-const orderPageSize = 60
 const groupPageSize = 10
 
 const failed = (tag: string, key: string) => (error: unknown) => {
@@ -23,17 +21,13 @@ export function useOrderList(filters: TaskFilters) {
     id: (order) => order.work_order_id,
     about: () => JSON.stringify(filters),
     kept: () => `orders ${JSON.stringify(filters)}`,
-    async load(page) {
-      const reply = await getWorkOrders({
+    load: (page) =>
+      getWorkOrders({
         page,
-        page_size: orderPageSize,
+        page_size: 60,
         ...filterParams(filters),
         include_hierarchy_children: filters.children,
-      })
-      const rows = readList<WorkOrder>(reply)
-      const total = Array.isArray(reply) ? undefined : Number(reply?.total) || undefined
-      return { rows, total, more: rows.length >= orderPageSize }
-    },
+      }),
     failed: failed('[Workorders]', 'common.loadFailed'),
   })
   const madeAt = (order: WorkOrder) => readTime(order.created_at)?.getTime() ?? 0

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { path, query } from './address'
-import { firstOf, hasMoreRows, readList, readRecord, readTotal, uploadedAddress } from './replies'
+import { firstOf, hasMoreRows, readList, readPage, readRecord, readTotal, uploadedAddress } from './replies'
 
 describe('addresses', () => {
   it('encodes ids and refuses those that lead elsewhere', () => {
@@ -24,6 +24,25 @@ describe('replies', () => {
     [null, []],
     [7, []],
   ])('finds the list in %j', (reply, rows) => expect(readList(reply)).toEqual(rows))
+
+  const rows = Array.from({ length: 20 }, (_, id) => ({ id }))
+  it.each([
+    ['a bare list is all there is', rows, 1, [20, 20, false]],
+    ['a total tells of further pages', { data: { items: rows, total: 45 } }, 2, [20, 45, true]],
+    ['the last page', { items: rows.slice(0, 5), total_count: 45 }, 3, [5, 45, false]],
+    ['a list beside its total', { data: rows, count: '21' }, 1, [20, 21, true]],
+    [
+      'a total beside the data is not that of its list',
+      { data: { data: { items: rows } }, total: 0 },
+      1,
+      [20, 20, false],
+    ],
+    ['a total of 0 says nothing', { items: rows, total: 0 }, 1, [20, 0, true]],
+    ['no list', null, 1, [0, 0, false]],
+  ])('%s', (_, reply, page, expected) => {
+    const read = readPage(reply, { page, page_size: 20 })
+    expect([read.rows.length, read.total, read.more]).toEqual(expected)
+  })
 
   it('reads records, fields and totals', () => {
     expect(readRecord({ data: { id: 1 } })).toEqual({ id: 1 })

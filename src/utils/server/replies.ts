@@ -14,8 +14,11 @@ const at = (record: unknown, dotted: string): unknown =>
       record,
     )
 
+/** Where a list stands when it doesn't come bare. */
+const lists = ['items', 'data', 'history', 'results', 'list', 'data.items', 'data.list']
+
 /** The bare list, else the first of the members that is a list, else an empty one. */
-export function readList<T>(reply: unknown, keys: readonly string[] = ['items', 'data']): T[] {
+export function readList<T>(reply: unknown, keys: readonly string[] = lists): T[] {
   const found = [reply, ...keys.map((key) => at(reply, key))].find(Array.isArray)
   return (found as T[] | undefined) ?? []
 }
@@ -57,6 +60,42 @@ export function readTotal(
 ): number | undefined {
   const total = Number(firstOf(reply, keys, mode) ?? NaN)
   return Number.isFinite(total) ? total : undefined
+}
+
+/** What a list is asked for. */
+export interface PageParams {
+  page?: number
+  page_size?: number
+}
+
+export interface Page<T> {
+  rows: T[]
+  total?: number
+  more: boolean
+}
+
+const totals = ['total', 'total_count', 'count', 'pagination.total', 'pager.total']
+
+/**
+ * A page of a list. `otherwise` stands for a total that the server doesn't tell: without it the page is the last one. A
+ * total of 0 says nothing: then a full page may have a next one.
+ */
+export function readPage<T>(
+  reply: unknown,
+  { page = 1, page_size = Infinity }: PageParams,
+  otherwise?: number,
+): Page<T> {
+  const whole = isRecord(reply) && isRecord(reply.data) ? reply.data : reply
+  const rows = readList<T>(whole)
+  const total = readTotal(whole, totals) ?? otherwise ?? rows.length
+  const isFollowed = total > 0 ? (page - 1) * page_size + rows.length < total : rows.length >= page_size
+  return { rows, total, more: rows.length > 0 && isFollowed }
+}
+
+/** The same where a total may be that of the page only: a full one may have a next one. */
+export function readFullPage<T>(reply: unknown, { page_size = Infinity }: PageParams): Page<T> {
+  const rows = readList<T>(reply)
+  return { rows, total: readTotal(reply, totals) || undefined, more: rows.length >= page_size }
 }
 
 /** Whether a page of history rows has a next one. A total of 0 is one that nobody counted: the rows tell. */

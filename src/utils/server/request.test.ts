@@ -191,6 +191,16 @@ describe('endpoints', () => {
   })
 
   it.each([
+    [{ items: [{ id: 'R' }], progress: { items: [{ ordered_qty: 1 }] } }, 1],
+    [{ data: [{ id: 'R' }], progress: {} }, 0],
+    [{ history: [{ id: 'R' }], progress: null }, 0],
+  ])('finds the receipts and their progress in %j', async (reply, lines) => {
+    request.mockResolvedValue(answer(200, reply))
+    const { receipts, progress } = await api.getPurchaseRequestReceipts('PR-1')
+    expect([receipts, progress.length]).toEqual([[{ id: 'R' }], lines])
+  })
+
+  it.each([
     // Somebody stands in front of the machine and wants to begin.
     ['IN_PROGRESS', 'in-progress', 8000],
     ['已完成', 'completed'],

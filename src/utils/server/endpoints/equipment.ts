@@ -2,15 +2,18 @@
 import type { Equipment } from '@/types'
 import { path, query } from '../address'
 import { writeLog } from '@/utils/log'
+import { readFullPage, type Page, type PageParams } from '../replies'
 import { apiRequest } from '../request'
 import type { Body, ListReply, Params, Reply } from './replies'
 
 /** With a `location_id` the equipment of that place. */
-export async function getEquipments({ location_id, ...params }: Params = {}): Promise<ListReply<Equipment>> {
+export async function getEquipments({ location_id, ...params }: Params & PageParams = {}): Promise<
+  Page<Equipment>
+> {
   const base = location_id ? path`/api/v1/locations/${String(location_id)}/equipments` : '/api/v1/equipment'
   const target = base + query(params, { keepEmpty: true })
   writeLog('log', 'utils/api', '[API] getEquipments URL:', target, location_id)
-  return apiRequest(target)
+  return readFullPage(await apiRequest(target), params)
 }
 
 export const getEquipment = async (id: string) => apiRequest<Equipment>(path`/api/v1/equipment/${id}`)

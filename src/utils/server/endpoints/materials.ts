@@ -1,6 +1,7 @@
 /** What an order uses up: materials and costs, and the spare parts to choose from. */
-import type { MaterialRecord } from '@/types'
+import type { CostLine, MaterialRecord } from '@/types'
 import { path, query } from '../address'
+import { readList, readRecord } from '../replies'
 import { apiRequest } from '../request'
 import type { Body, ListReply, Params, Reply } from './replies'
 
@@ -17,11 +18,20 @@ export const addWorkOrderMaterials = async (id: string, body: Body) =>
     },
   )
 
-export const getWorkOrderCostItems = async (id: string) =>
-  apiRequest<ListReply>(path`/api/v1/cost/work-orders/${id}/items`)
+/** All lines of an order. */
+export const getWorkOrderCostItems = async (id: string): Promise<CostLine[]> =>
+  readList(await apiRequest(path`/api/v1/cost/work-orders/${id}/items`))
 
-export const addWorkOrderCostItem = async (id: string, body: Body) =>
-  apiRequest<Reply>(path`/api/v1/cost/work-orders/${id}/items`, { method: 'POST', data: body })
+/** The line as the server has it; not every server tells it. */
+export const addWorkOrderCostItem = async (id: string, data: Body): Promise<CostLine | null> =>
+  readRecord(await apiRequest(path`/api/v1/cost/work-orders/${id}/items`, { method: 'POST', data }))
+
+export const updateWorkOrderCostItem = async (
+  id: string,
+  item: string,
+  data: Body,
+): Promise<CostLine | null> =>
+  readRecord(await apiRequest(path`/api/v1/cost/work-orders/${id}/items/${item}`, { method: 'PUT', data }))
 
 export const getLaborRateOptions = () => apiRequest<Reply[]>('/api/v1/cost/labor-rates/options')
 

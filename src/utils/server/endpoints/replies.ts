@@ -2,7 +2,7 @@
 import type { HierarchyGroup } from '@/types'
 
 export type Params = Record<string, unknown>
-export type Body = Record<string, unknown>
+export type Body = object
 export type Reply = Record<string, unknown>
 
 export type ListReply<T = Reply> = T[] | { items?: T[]; data?: T[]; total?: number; [field: string]: unknown }

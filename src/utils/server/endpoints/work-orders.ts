@@ -2,17 +2,28 @@
 import { patience } from '@/platform/patience'
 import type { Attachment, WorkOrder } from '@/types'
 import { path, query } from '../address'
+import { firstText, readFullPage, readRecord, type Page, type PageParams } from '../replies'
 import { apiRequest } from '../request'
 import type { Body, GroupListReply, ListReply, Params, Reply } from './replies'
 
 const plain = { keepEmpty: true }
 
-export const getWorkOrders = (params: Params = {}) =>
-  apiRequest<ListReply<WorkOrder>>(`/api/v1/work-orders${query(params, plain)}`)
+export const getWorkOrders = async (params: Params & PageParams = {}): Promise<Page<WorkOrder>> =>
+  readFullPage(await apiRequest(`/api/v1/work-orders${query(params, plain)}`), params)
 
-/** The new id stands in `work_order_id`, else in `data.work_order_id`, else in `id`. */
-export const createWorkOrder = (body: Body) =>
-  apiRequest<Reply>('/api/v1/work-orders', { method: 'POST', data: body })
+/** Its id is '' when the server doesn't tell it. */
+export async function createWorkOrder(data: Body): Promise<WorkOrder> {
+  const reply = await apiRequest('/api/v1/work-orders', { method: 'POST', data })
+  const made = readRecord<WorkOrder | null>(reply)
+  return { ...made, work_order_id: firstText(made, ['work_order_id', 'id']) }
+}
+
+/** An order for each of several equipment that belong together. */
+export const createWorkOrders = (data: Body) =>
+  apiRequest<{ created_work_orders?: unknown[]; count?: number; approval_required?: boolean } | null>(
+    '/api/v1/work-orders/create-hierarchy',
+    { method: 'POST', data },
+  )
 
 export const getHierarchyGroups = (params: Params = {}) =>
   apiRequest<GroupListReply>(`/api/v1/work-orders/hierarchy-groups${query(params, plain)}`)
