@@ -7,7 +7,7 @@ import { canViewSop, useSop } from '@/composables/documents/sop'
 import { usePage } from '@/platform/screens/pages'
 import { system } from '@/platform/device/system'
 import { toast } from '@/platform/messages/toast'
-import type { HierarchyGroup, WorkOrder } from '@/types'
+import type { WorkOrder } from '@/types'
 import { isRefusal, kindOf, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { localizedEquipmentName } from '@/records/localized-record'
@@ -59,12 +59,6 @@ const idOf = (record: OrderRecord) => (isGroup(record) ? record.hierarchy_group_
 /** A card that tells what is behind it is shown by then, and completed when the rest has come. */
 const patience = 2500
 
-/** Nobody knows how its orders stand by now: the inspection finds it out, and starts those that wait. */
-const withoutStatuses = (group: HierarchyGroup): HierarchyGroup => ({
-  ...group,
-  work_orders: childrenOf(group).map((order) => ({ ...order, status: '' })),
-})
-
 export function useOrderDrawer(options: OrderDrawerOptions) {
   const {
     fetches = ['group'],
@@ -90,8 +84,6 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   const rest = ref<'' | 'coming' | 'missing' | 'offline'>('')
   let complete: () => unknown = () => {}
   let renew: () => unknown = () => {}
-  /** The user was elsewhere, and the record hasn't been read since. */
-  let isOld = false
   const latest = useLatest()
   const sop = useSop()
   const starting = useBusy()
@@ -120,7 +112,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     const isCurrent = latest.start()
     sop.close()
     materialVisible.value = false
-    take(first)
+    record.value = first
     tapped.value = first
     visible.value = true
     rest.value = ''
@@ -143,12 +135,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     })
     // `first` comes back for a group that the server no longer lists.
     if (!fresh || fresh === first || !isCurrent() || record.value !== shown) return
-    take(fresh)
-  }
-
-  function take(fresh: OrderRecord): void {
     record.value = fresh
-    isOld = false
   }
 
   async function fill(
@@ -179,7 +166,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
       toast(translate(texts.loadFailed))
       return
     }
-    if (loaded) take(loaded)
+    if (loaded) record.value = loaded
     loading.value = false
     rest.value = missing
   }
@@ -192,7 +179,6 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   onScopeDispose(system.onNetwork((online) => online && completeAgain()))
   // An order of the group may have been finished on the screen above.
   usePage().onShow(() => {
-    isOld = true
     if (rest.value) completeAgain()
     else if (visible.value && !loading.value) renew()
   })
@@ -252,9 +238,8 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
       const shown = record.value
       if (!shown || !start || !startable.value) return
       await starting.run(async () => {
-        const known = (isOld || rest.value) && isGroup(shown) ? withoutStatuses(shown) : shown
         // The user may have closed the drawer, or opened another record, while it started.
-        if (await start(known, shown === tapped.value)) changed(shown)
+        if (await start(shown, shown === tapped.value)) changed(shown)
       })
     },
     async viewSop(): Promise<void> {

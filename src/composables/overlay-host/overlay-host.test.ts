@@ -26,6 +26,7 @@ vi.mock('@/utils/api', () => ({
   getEquipmentMaintenanceHistory: vi.fn(),
   getEquipmentRepairHistory: vi.fn(),
   getEquipmentSpareUsageHistory: vi.fn(),
+  getGroupWorkOrders: vi.fn(),
   getHierarchyGroups: vi.fn(),
   getWorkOrder: vi.fn(),
   setWorkOrderInProgress: vi.fn(),
@@ -157,6 +158,7 @@ describe('starting', () => {
     ...group('G-1', order('W-1', waiting), order('W-2', { approval_status: 'pending' })),
     hierarchy_plan_name: 'G-1',
   }
+  beforeEach(() => void vi.mocked(api.getGroupWorkOrders).mockResolvedValue(pair.work_orders))
 
   it.each([
     ['an inspection', startWork('home'), order('W-1', waiting), detail, ['W-1']],
@@ -180,16 +182,14 @@ describe('starting', () => {
   })
 
   it.each([
-    ['could not be read', () => Promise.reject(new Error('no network')), 0],
-    ['is not listed', async () => ({ groups: [] }), 1],
-  ])('leaves it to the inspection which orders a group has that %s', async (_, reply, started) => {
+    ['could not be read', () => Promise.reject(new Error('no network'))],
+    ['is not listed', async () => ({ groups: [] })],
+  ])('leaves it to the inspection which orders a group has that %s', async (_, reply) => {
     const { drawer, showOrder } = hostOf({ start: startWork('home') })
     vi.mocked(api.getHierarchyGroups).mockImplementationOnce(reply)
     await showOrder(structuredClone(pair))
     await drawer.start()
     expect(push.mock.calls).toEqual([['inspection', { ...inspection, ids: undefined }]])
-    // Its card may have been read long ago.
-    expect(vi.mocked(api.updateWorkOrderStatus).mock.calls).toHaveLength(started)
   })
 
   it('closes the drawer of a group whose other orders came meanwhile', async () => {
@@ -217,12 +217,14 @@ describe('starting', () => {
       return late
     }
     const late = await opened()
+    const orders = [order('W-1', { status: 'completed' }), order('W-2', waiting)]
+    vi.mocked(api.getGroupWorkOrders).mockResolvedValueOnce(orders.slice(0, 1))
     await drawer.start()
     expect(push.mock.calls).toEqual([['inspection', inspection]])
     expect(api.updateWorkOrderStatus).not.toHaveBeenCalled()
     late.resolve({ groups: [pair] })
 
-    const orders = [order('W-1', { status: 'completed' }), order('W-2', waiting)]
+    vi.mocked(api.getGroupWorkOrders).mockResolvedValueOnce(orders)
     const read = await opened()
     read.resolve({ groups: [group('G-1', ...orders)] })
     await flushPromises()

@@ -3,9 +3,10 @@ import { loading } from '@/platform/messages/loading'
 import { patience } from '@/platform/patience'
 import { push } from '@/platform/screens/pages'
 import type { WorkOrder } from '@/types'
-import { updateWorkOrderStatus } from '@/utils/api'
+import { getGroupWorkOrders, updateWorkOrderStatus } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { readList } from '@/utils/server/replies'
 import { within } from '@/utils/within'
 import { isWaitingChild } from '@/vocabulary/order-status'
 
@@ -51,11 +52,8 @@ export interface BatchInspection {
 }
 
 const start = (order: WorkOrder) => updateWorkOrderStatus(order.work_order_id, 'in-progress')
-const notStarted = (order: WorkOrder, error: unknown) =>
-  writeLog('warn', 'composables/writing/batch', '[Inspection] not started:', order.work_order_id, error)
-
-/** Until they are read again, nobody knows which of them were finished there: none is put back in progress. */
-const inspected = new WeakSet<WorkOrder>()
+const notStarted = (id: string, error: unknown) =>
+  writeLog('warn', 'composables/writing/batch', '[Inspection] not started:', id, error)
 
 /** Starts the waiting orders of a group and opens its inspection, whatever failed. */
 export async function openBatchInspection(inspection: BatchInspection): Promise<void> {
@@ -69,16 +67,26 @@ export async function openBatchInspection(inspection: BatchInspection): Promise<
     from,
     focus,
   } = inspection
-  const waiting = orders.filter((order) => !inspected.has(order) && isWaiting(order.status))
-  if (waiting.length) {
+  const ids = orders.map((order) => order.work_order_id)
+  async function startWaiting(): Promise<void> {
+    // As they are now: none that a colleague has finished is put back in progress.
+    const now = readList<WorkOrder>(await getGroupWorkOrders(groupId))
+    const waiting = now.filter((order) => ids.includes(order.work_order_id) && isWaiting(order.status))
+    const log = (order: WorkOrder, error: unknown) => notStarted(order.work_order_id, error)
+    if (atOnce) await Promise.all(waiting.map((order) => start(order).catch((error) => log(order, error))))
+    else await runEach(waiting, start, { stopOnError: true, onFailed: log })
+  }
+  if (orders.some((order) => isWaiting(order.status))) {
     const end = loading(translate('home.preparing'))
-    const starting: Promise<unknown> = atOnce
-      ? Promise.all(waiting.map((order) => start(order).catch((error: unknown) => notStarted(order, error))))
-      : runEach(waiting, start, { stopOnError: true, onFailed: notStarted })
-    await within(patience, starting).catch(() => {})
+    await within(patience, startWaiting()).catch((error: unknown) => notStarted(groupId, error))
     end()
   }
-  for (const order of orders) inspected.add(order)
-  const ids = isPart ? undefined : orders.map((order) => order.work_order_id).join(',')
-  await push('inspection', { batch: 'true', groupId, groupName, ids, from, focus })
+  await push('inspection', {
+    batch: 'true',
+    groupId,
+    groupName,
+    ids: isPart ? undefined : ids.join(','),
+    from,
+    focus,
+  })
 }

@@ -17,6 +17,7 @@ vi.mock('@/utils/api', async (original) => ({
   getAggregateReport: vi.fn(),
   getApproval: vi.fn(),
   getApprovalHistory: vi.fn(),
+  getGroupWorkOrders: vi.fn(),
   getNotifications: vi.fn(),
   getReturnTargets: vi.fn(),
   getWorkOrder: vi.fn(),
@@ -163,14 +164,15 @@ it('keeps the orders of a group that a weak network holds back on return, unless
 it('puts no order back in progress that may be finished by now', async () => {
   mocked.updateWorkOrderStatus.mockResolvedValue({})
   await showGroup()
-  const inspect = async () => {
+  const inspect = async (status: string) => {
+    mocked.getGroupWorkOrders.mockResolvedValue([{ work_order_id: 'WO-1', status }])
     await button('开始点检').trigger('click')
     await flushPromises()
   }
-  await inspect()
+  await inspect('pending')
   shown.cover()
   mocked.getApproval.mockReturnValue(new Promise(() => {}))
   shown.uncover()
-  await inspect()
+  await inspect('completed')
   expect(mocked.updateWorkOrderStatus).toHaveBeenCalledTimes(1)
 })

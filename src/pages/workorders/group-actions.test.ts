@@ -32,6 +32,7 @@ vi.mock('@/utils/api', async (original) => ({
   rateWorkOrder: vi.fn(),
   updateWorkOrderStatus: vi.fn(),
   getWorkOrder: vi.fn(),
+  getGroupWorkOrders: vi.fn(),
   getHierarchyGroups: vi.fn(),
   getWorkOrderCostItems: vi.fn(),
   addWorkOrderCostItem: vi.fn(),
@@ -155,13 +156,11 @@ it('starts the others after a refusal, and no further one once the network is go
 
 it('puts no order back in progress that may have been finished in the inspection above', async () => {
   const { inspect } = scope.run(() => useGroupActions({ changed: vi.fn(), replace: vi.fn() }))!
-  const shown = groupOf('pending')
-  await inspect(shown)
-  // As it is once one of its orders was rated.
-  await inspect({ ...shown })
+  for (const now of ['pending', 'completed']) {
+    mocked.getGroupWorkOrders.mockResolvedValueOnce(groupOf(now).work_orders!)
+    await inspect(groupOf('pending'))
+  }
   expect(mocked.updateWorkOrderStatus).toHaveBeenCalledTimes(3)
-  await inspect(groupOf('pending'))
-  expect(mocked.updateWorkOrderStatus).toHaveBeenCalledTimes(6)
 })
 
 it('goes on with the photos of a close whose answer got lost, and tells those that are missing', async () => {
