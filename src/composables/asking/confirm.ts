@@ -1,5 +1,6 @@
 /** Questions and notices above everything else on a screen. `components/base/ConfirmHost.vue` draws them. */
 import { computed, ref, shallowRef, type Ref } from 'vue'
+import { toast } from '@/platform/messages/toast'
 import { stack, whenTopCloses, type Screen } from '@/platform/screens/pages'
 import { writeLog } from '@/utils/log'
 import { isRefusal, statusOf } from '@/utils/server/failure'
@@ -9,7 +10,8 @@ export interface ConfirmInput {
   label?: string
   hint?: string
   placeholder?: string
-  required?: boolean
+  /** Takes the cursor. A text is told when the field is empty; else its button is grey until then. */
+  required?: boolean | string
   max?: number
   /** One line for a number. */
   decimal?: boolean
@@ -98,7 +100,8 @@ export function confirm(options: ConfirmOptions): Promise<string | false> {
       }
       if (!ok) return close(false)
       const given = text.value.trim()
-      if (options.input?.required && !given) return
+      const needed = options.input?.required
+      if (needed && !given) return typeof needed === 'string' ? toast(needed) : undefined
       if (!options.run) return close(given)
       acting.value = true
       const done = await options.run(given).catch((error: unknown) => {

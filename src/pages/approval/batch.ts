@@ -92,14 +92,13 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
         busyText: translate('common.loading'),
         danger: decision === 'reject',
         leaveAtOnce: true,
-        input: { placeholder: translate(comment), max: 200, text: typed[decision] },
-        async run(given) {
-          if (decision === 'reject' && !given) {
-            toast(translate('approval.batch.rejectReasonRequired'))
-            return false
-          }
-          return (await run(() => send(decision, approvals, given))) ?? false
+        input: {
+          placeholder: translate(comment),
+          required: decision === 'reject' && translate(comment),
+          max: 200,
+          text: typed[decision],
         },
+        run: async (given) => (await run(() => send(decision, approvals, given))) ?? false,
       })
     },
   }
