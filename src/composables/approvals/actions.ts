@@ -2,6 +2,7 @@
  * All that people do about an approval. One that nobody answered is looked for before it is sent again. Failures reach
  * the caller.
  */
+import { shallowReactive } from 'vue'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { isGroup, titleOf, type OrderRecord } from '@/records/orders'
 import { emit } from '@/platform/bus'
@@ -58,6 +59,10 @@ export const namesOf = ({ recordId, number, business }: Approval) => ({
 
 export type Action = 'approve' | 'reject' | 'return' | 'cancel' | 'resubmit'
 
+const underWay = shallowReactive(new Map<string, Action>())
+/** What the user has begun about an approval, on whatever screen, as long as nobody has answered. */
+export const actionUnderWay = (recordId: string): Action | undefined => underWay.get(recordId)
+
 /**
  * What goes with every action, on one approval or on many: the notices about it don't pop up where it was done, and the
  * screens that show them hear of it. `taken` tells which ones the server has accepted.
@@ -68,14 +73,17 @@ export async function acting<R>(
   work: () => Promise<R>,
   taken: (done: R) => readonly Approval[] = () => approvals,
 ): Promise<R> {
+  const idsOf = (those: readonly Approval[]) => those.flatMap(({ recordId }) => recordId || [])
   for (const one of approvals) storeApprovalNoticeSuppression({ ...namesOf(one), action })
-  const done = await work()
-  touch('kalvio_workorders_refresh_version')
-  emit(
-    'approvals-acted',
-    taken(done).flatMap(({ recordId }) => recordId || []),
-  )
-  return done
+  for (const id of idsOf(approvals)) underWay.set(id, action)
+  try {
+    const done = await work()
+    touch('kalvio_workorders_refresh_version')
+    emit('approvals-acted', idsOf(taken(done)))
+    return done
+  } finally {
+    for (const id of idsOf(approvals)) underWay.delete(id)
+  }
 }
 
 /** Outlives the screens: whoever comes back and tries again doesn't do it twice. */

@@ -64,6 +64,24 @@ it('has a comment on the phone while it is sent, and no longer', async () => {
   await expect.poll(drafts).toEqual([])
 })
 
+it('says that a decision is being sent when its record is opened again, and offers nothing else', async () => {
+  let answer = (_: { id?: string }) => {}
+  mocked.decideApproval.mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  await button('通过').trigger('click')
+  openQuestion.value!.text.value = '同意'
+  void openQuestion.value!.answer(true)
+  void openQuestion.value!.answer(false)
+  await expect.poll(drafts).toHaveLength(1)
+  shown.close()
+  shown = mountScreen(approvalDetail, 'approval-detail', { id: 'R-1' })
+  await flushPromises()
+  expect(button('提交中...').attributes('aria-busy')).toBe('true')
+  expect(button('拒绝').attributes('disabled')).toBeDefined()
+  answer({})
+  await expect.poll(() => shown.wrapper.text()).toContain('审批操作已完成')
+  expect(shownToast.value?.text).not.toContain('草稿')
+})
+
 it('lets people decide while it is asked where to send a request back', async () => {
   let answer = (_: { targets?: { value: string }[] }) => {}
   mocked.getReturnTargets.mockReturnValue(new Promise((resolve) => (answer = resolve)))

@@ -1,6 +1,7 @@
 /** What the foot of the screen does: decide, take back, hand in again. */
 import { computed, ref, shallowRef, watch } from 'vue'
 import {
+  actionUnderWay,
   approvalOf,
   approve,
   reject,
@@ -14,6 +15,7 @@ import { forgetComment } from '@/composables/approvals/comments'
 import { confirm, openQuestion } from '@/composables/asking/confirm'
 import { useBusy } from '@/composables/screen/busy'
 import { backOr } from '@/composables/screen/leave'
+import { useBus } from '@/composables/screen/timers'
 import { useDraft } from '@/composables/writing/drafts'
 import { settleNotices } from '@/notices/settled'
 import { routePath, type Page } from '@/platform/screens/pages'
@@ -51,10 +53,12 @@ const canAct: Foot[] = ['decide', 'withdraw', 'resubmit', 'revise']
 export const leave = () => backOr(() => switchToMainTab(routePath('approval')))
 
 export function useDecisions(page: Page, shown: ShownRecord) {
-  const { busy, run } = useBusy()
-  /** The action that runs, '' when none does. */
-  const acting = ref('')
+  /** Maybe begun on the same record before, or in a batch. */
+  const acting = computed(() => actionUnderWay(shown.id))
   const isDone = ref(false)
+  useBus('approvals-acted', (ids) => {
+    if (acting.value && ids.includes(shown.id)) isDone.value = true
+  })
   const comments = { approve: ref(''), reject: ref('') }
   const note = ref('')
 
@@ -83,10 +87,11 @@ export function useDecisions(page: Page, shown: ShownRecord) {
     shown.record.value ? footOf(shown.record.value, currentReader(), isDone.value) : '',
   )
   let opening: Promise<unknown> | undefined
+  const mayAct = () => shown.record.value && mayDecide(shown.record.value, currentReader())
   watch(
-    () => shown.record.value && mayDecide(shown.record.value, currentReader()),
+    () => (acting.value || isDone.value ? undefined : mayAct()),
     (may) => {
-      if (may) opening = draft.open(shown.id)
+      if (may) opening ??= draft.open(shown.id)
       else if (may === false) void forgetComment(shown.id)
     },
   )
@@ -141,21 +146,12 @@ export function useDecisions(page: Page, shown: ShownRecord) {
       }
       return false
     }
-    isDone.value = true
     tell(t(texts.done), { icon: 'success' })
     void keeping.then(draft.drop)
     void settleNotices([approval])
     return true
   }
 
-  /** One at a time, also when its question was closed while it runs. */
-  const only = (action: string, work: () => Promise<boolean>) => async () => {
-    const done = await run(async () => {
-      acting.value = action
-      return work().finally(() => (acting.value = ''))
-    })
-    return done ?? false
-  }
   const leaveSoon = (isLeaving: boolean) => {
     if (isLeaving) page.later(350, leave)
     return isLeaving
@@ -175,33 +171,29 @@ export function useDecisions(page: Page, shown: ShownRecord) {
       confirm({
         ...texts('approveTitle', 'approveConfirm', 'confirmApprove'),
         input: { placeholder: t('approval.commentsPlaceholder'), text: comments.approve },
-        run: only('approve', () =>
+        run: () =>
           act((approval) => approve(approval, step(), comments.approve.value), {
             done: 'approval.approveSuccess',
             failed: 'approval.approveFailed',
             draft: 'approve',
           }),
-        ),
       }),
     reject: () =>
       confirm({
         ...texts('rejectTitle', 'rejectConfirm', 'confirmReject'),
         danger: true,
         input: { placeholder: t('approval.rejectReasonPlaceholder'), required: true, text: comments.reject },
-        run: only('reject', () =>
+        run: () =>
           act((approval) => reject(approval, step(), comments.reject.value), {
             done: 'approval.rejectSuccess',
             failed: 'approval.rejectFailed',
             draft: 'reject',
           }),
-        ),
       }),
     withdraw: () =>
       confirm({
         ...texts('cancelApplyTitle', 'cancelApplyConfirm', 'common.confirm'),
-        run: only('withdraw', () =>
-          act(withdraw, { done: 'approval.cancelSuccess', failed: 'approval.cancelFailed' }),
-        ),
+        run: () => act(withdraw, { done: 'approval.cancelSuccess', failed: 'approval.cancelFailed' }),
       }),
     resubmit() {
       const isReturned = approvalStatus.is(shown.record.value?.status, 'returned_to_submitter')
@@ -214,7 +206,7 @@ export function useDecisions(page: Page, shown: ShownRecord) {
         input: isReturned
           ? { placeholder: t('approval.resubmitPlaceholder'), max: 200, text: note }
           : undefined,
-        run: only('resubmit', async () =>
+        run: async () =>
           leaveSoon(
             await act(
               (approval) => {
@@ -226,7 +218,6 @@ export function useDecisions(page: Page, shown: ShownRecord) {
               { done: 'approval.resubmitSuccess', failed: 'approval.resubmitFailed' },
             ),
           ),
-        ),
       })
     },
   }
@@ -240,7 +231,7 @@ export function useDecisions(page: Page, shown: ShownRecord) {
 
   /** Keeps nobody from deciding otherwise, and doesn't interrupt whoever has gone on meanwhile. */
   const askWhereTo = async () => {
-    const isWanted = () => page.isTop() && !openQuestion.value && !busy.value && foot.value === 'decide'
+    const isWanted = () => page.isTop() && !openQuestion.value && !acting.value && foot.value === 'decide'
     try {
       const reply = await getReturnTargets(shown.id)
       const found = Array.isArray(reply?.targets) ? reply.targets : []
@@ -260,7 +251,7 @@ export function useDecisions(page: Page, shown: ShownRecord) {
       if (isWanted()) toast(failureText(error, { server: true, fallback: t('approval.returnFailed') })!)
     }
   }
-  const sendReturn = only('return', async () => {
+  async function sendReturn(): Promise<boolean> {
     const chosen = targets.value.find(({ value }) => value === target.value)
     if (!chosen) {
       toast(t('approval.returnTargetRequired'))
@@ -272,7 +263,7 @@ export function useDecisions(page: Page, shown: ShownRecord) {
     })
     if (done) isReturning.value = false
     return leaveSoon(done)
-  })
+  }
 
   return {
     foot,

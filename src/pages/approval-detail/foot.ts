@@ -1,6 +1,7 @@
 /** The buttons at the foot of the screen, or the outcome in their place. */
 import { faCheck, faClock, faRotateLeft, faXmark } from '@fortawesome/free-solid-svg-icons'
 import type { FootAction, Outcome } from '@/components/base/OutcomeFoot.vue'
+import type { Action } from '@/composables/approvals/actions'
 import { translate } from '@/utils/i18n'
 import type { Decisions } from './decisions'
 import type { Foot } from './rights'
@@ -14,10 +15,11 @@ export interface FootContent {
 export function footContent(decisions: Decisions, blocked: string): FootContent {
   const t = (key: string) => translate(`approval.${key}`)
   const acting = decisions.acting.value
-  const action = (kind: 'main' | 'plain' | 'danger', name: string, key: string, run: () => unknown) => ({
+  const action = (kind: 'main' | 'plain' | 'danger', name: Action, key: string, run: () => unknown) => ({
     kind,
     text: t(key),
     busy: acting === name,
+    busyText: translate('common.submitting'),
     run,
   })
   const submitAgain = (key: string) => action('main', 'resubmit', key, decisions.resubmit)
@@ -34,7 +36,7 @@ export function footContent(decisions: Decisions, blocked: string): FootContent 
       ],
     }),
     withdraw: () => ({
-      actions: [{ ...action('plain', 'withdraw', 'cancelApply', decisions.withdraw), icon: faRotateLeft }],
+      actions: [{ ...action('plain', 'cancel', 'cancelApply', decisions.withdraw), icon: faRotateLeft }],
     }),
     waiting: () => ({
       actions: [],
