@@ -76,16 +76,22 @@ afterEach(async () => {
 })
 
 it('drops at once what was decided on its own screen, and reads the other lists when they are opened', async () => {
+  let answer = (_: { items: ApprovalRecord[] }) => {}
+  mocked.getPendingApprovals.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  emit('tenant-changed', { tenantId: 'T', tenantName: '' })
   shown.cover()
   mocked.getPendingApprovals.mockReturnValue(new Promise(() => {}))
   emit('approvals-acted', ['R2'])
+  // It was asked before.
+  answer({ items: waiting })
+  await flushPromises()
   shown.uncover()
   await flushPromises()
   expect(cards()).toEqual(['T1', 'T3'])
 
-  expect(mocked.getMyApprovedApprovals).toHaveBeenCalledTimes(1)
+  mocked.getMyApprovedApprovals.mockClear()
   await button('我已审批').trigger('click')
-  expect(mocked.getMyApprovedApprovals).toHaveBeenCalledTimes(2)
+  expect(mocked.getMyApprovedApprovals).toHaveBeenCalledTimes(1)
 })
 
 it('counts nothing on a tab whose last request was decided while another one was shown', async () => {

@@ -1,6 +1,7 @@
 /** What waits for the user, what they have decided, and what they asked for themselves. */
 import { computed, reactive, ref } from 'vue'
 import { recordIdOf } from '@/composables/approvals/approvals'
+import { useConfirmed } from '@/composables/reading/confirmed'
 import { useLoad } from '@/composables/reading/load'
 import { pageOf, usePagedList, type PagedList } from '@/composables/reading/paged-list'
 import { useBus } from '@/composables/screen/timers'
@@ -28,13 +29,18 @@ const calls = {
 export type Tab = keyof typeof calls
 export const tabs = Object.keys(calls) as Tab[]
 
-function useApprovals(tab: Tab): PagedList<ApprovalRecord> {
+function useApprovals(
+  tab: Tab,
+  decided = useConfirmed<ApprovalRecord>(recordIdOf),
+): PagedList<ApprovalRecord> {
   return usePagedList<ApprovalRecord>({
     id: (row) => recordIdOf(row) || row.business_id || '',
     kept: () => `approvals ${tab}`,
     async load(page) {
+      const upToDate = decided.asking()
       try {
-        return readPage(await calls[tab]({ page, page_size: pageSize }), page)
+        const read = readPage(await calls[tab]({ page, page_size: pageSize }), page)
+        return { ...read, rows: upToDate(read.rows) }
       } catch (error) {
         // Whoever may not approve has nothing to approve.
         if (page === 1 && statusOf(error) === 403) return { rows: [], total: 0, more: false }
@@ -55,8 +61,9 @@ interface Stats {
 
 export function useApprovalLists() {
   const page = usePage('approval')
+  const decided = useConfirmed<ApprovalRecord>(recordIdOf)
   const lists = {
-    pending: useApprovals('pending'),
+    pending: useApprovals('pending', decided),
     approved: useApprovals('approved'),
     submitted: useApprovals('submitted'),
   }
@@ -87,9 +94,9 @@ export function useApprovalLists() {
     return Promise.all(tabs.map((one) => lists[one][one === tab.value ? how : 'load']()))
   }
 
-  // What is decided leaves at once, also while another screen lies above. An answer that is on its way may still have it.
+  // What is decided leaves at once, also while another screen lies above.
   useBus('approvals-acted', (ids) => {
-    lists.pending.update((rows) => rows.filter((row) => !ids.includes(recordIdOf(row))))
+    decided.change(lists.pending, ids, null)
     if (page.isShowing()) void renew()
   })
 
