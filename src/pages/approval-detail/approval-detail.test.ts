@@ -19,6 +19,8 @@ vi.mock('@/utils/api', async (original) => ({
   getApprovalHistory: vi.fn(),
   getGroupWorkOrders: vi.fn(),
   getNotifications: vi.fn(),
+  getPurchaseRequest: vi.fn(),
+  getPurchaseRequestReceipts: vi.fn(),
   getReturnTargets: vi.fn(),
   getWorkOrder: vi.fn(),
   updateWorkOrderStatus: vi.fn(),
@@ -135,6 +137,21 @@ it('tells why a decision is refused though the request went from the screen belo
   await openQuestion.value!.answer(true)
   await flushPromises()
   expect([shownToast.value?.text, openQuestion.value]).toEqual(['审批不存在', null])
+})
+
+it('forgets the price of a request that comes back, also when the new one can not be read', async () => {
+  const bought = { business_type: 'purchase_request', business_id: 'PR-1' }
+  mocked.getPurchaseRequest.mockResolvedValue({ request_id: 'PR-1', total_amount: 272 })
+  mocked.getApproval.mockResolvedValue({ ...bought, status: 'returned_to_submitter' })
+  await comeBack()
+  expect(shown.wrapper.text()).toContain('¥272.00')
+  mocked.getPurchaseRequest.mockRejectedValue(new RequestError('no answer'))
+  await comeBack()
+  expect(shown.wrapper.text()).toContain('¥272.00')
+  mocked.getApproval.mockResolvedValue({ ...bought, status: 'pending' })
+  await comeBack()
+  expect(shown.wrapper.text()).not.toContain('¥272.00')
+  expect(shown.wrapper.text()).toContain('加载失败')
 })
 
 it('shows a report as it is now, which may have been withdrawn and counted anew meanwhile', async () => {

@@ -21,10 +21,15 @@ import {
 import { writeLog } from '@/utils/log'
 import { orNull, statusOf } from '@/utils/server/failure'
 import { readList } from '@/utils/server/replies'
+import { approvalStatus } from '@/vocabulary/approval-status'
 import { loose } from '@/vocabulary/word'
 import { readGroupOrders, type GroupOrder } from './group'
 
 const warn = (what: string) => (error: unknown) => writeLog('warn', 'pages/approval-detail', what, error)
+
+/** With who asked for it, who may change it. */
+const isAway = (record: ApprovalRecord | null) =>
+  approvalStatus.is(record?.status, 'returned_to_submitter', 'cancelled')
 
 export function useRecord(id: string) {
   /** Null: there is no such approval. */
@@ -75,7 +80,11 @@ export function useRecord(id: string) {
     return [history, ...(Object.hasOwn(ofType, type.value) ? ofType[type.value]! : [])]
   })
   async function all(how: 'load' | 'renew'): Promise<void> {
-    if (await load[how]()) await Promise.all(parts.value.map((part) => part[how]()))
+    const wasAway = isAway(record.value)
+    if (!(await load[how]())) return
+    // Handed in again, it may cost something else.
+    if (wasAway && !isAway(record.value)) for (const priced of [purchase, quotation]) priced.clear()
+    await Promise.all(parts.value.map((part) => part[how]()))
   }
 
   return {

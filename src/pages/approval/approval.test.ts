@@ -119,6 +119,9 @@ it('says what a request would cost, or that nobody could tell', async () => {
   emit('tenant-changed', { tenantId: 'T', tenantName: '' })
   await flushPromises()
   waiting = [first!]
+  mocked.getPurchaseRequest.mockRejectedValueOnce(new RequestError('no answer'))
+  emit('tenant-changed', { tenantId: 'T', tenantName: '' })
+  await expect.poll(told).toEqual([expect.stringContaining('加载失败')])
   mocked.getPurchaseRequest.mockResolvedValue({ request_id: 'PR-1', total_amount: 5 })
   emit('tenant-changed', { tenantId: 'T', tenantName: '' })
   await expect.poll(told).toEqual([expect.stringContaining('¥5.00')])

@@ -25,11 +25,16 @@ export function costOf({ business_type = '', business_id }: ApprovalRecord): Loa
   })
 }
 
-/** Asks with the list. What comes back to it may have changed meanwhile, and is always asked again. */
+/** Asks with the list. What comes back to it may cost something else by now: its old price goes. */
 export function readCosts(rows: () => readonly ApprovalRecord[]) {
-  let listed = new Set<string>()
+  let listed: Set<string> | undefined
   watch(rows, (shown) => {
-    for (const row of shown) void costOf(row)?.read(listed.has(recordIdOf(row)) ? fiveMinutes : 0)
+    for (const row of shown) {
+      const cost = costOf(row)
+      const isNew = !listed?.has(recordIdOf(row))
+      if (listed && isNew) cost?.set('')
+      void cost?.read(isNew || cost.failed.value ? 0 : fiveMinutes)
+    }
     listed = new Set(shown.map(recordIdOf))
   })
 }
