@@ -12,12 +12,14 @@ export interface Sending {
 
 /**
  * For a screen that is a form: what leads back asks first, by its header as well as by the back key. What is being sent
- * can't be discarded any more: its user may go on, and finds it in the form again should it fail.
+ * can't be discarded any more: its user may go on, and finds it in the form again should it fail. `isView`: it leads back
+ * to another view of the same screen, also when nothing is entered.
  */
 export function useFormScreen(
   isUnsaved: () => boolean,
   back: () => unknown,
   sending?: Sending,
+  isView = () => false,
 ): () => Promise<void> {
   const isAsked = () => isUnsaved() && !sending?.busy.value
   let isAsking = false
@@ -35,7 +37,7 @@ export function useFormScreen(
   }
   useUnsaved(isAsked)
   useBackCloses(
-    isUnsaved,
+    () => isUnsaved() || isView(),
     () => void leave(),
     () => undefined,
     // What stands above the form is closed first, also when the form was begun in it.

@@ -16,6 +16,7 @@ vi.mock('@/utils/api', () => ({
 }))
 
 const day = { customer_id: 'C-1', technician_id: 'U-1', service_date: '2026-05-04' }
+const isLeft = () => false
 const newForm = () => effectScope().run(useSignForm)!
 
 beforeEach(async () => {
@@ -26,42 +27,26 @@ beforeEach(async () => {
 })
 afterEach(() => vi.useRealTimers())
 
-it('lets nobody leave a signature on its way, and then asks only if it never arrived', async () => {
+it('has a signature again that was left while it was sent, and never arrived', async () => {
   const sign = newForm()
   const done = vi.fn()
   let answer!: (reply: object) => void
   vi.mocked(addSignature).mockImplementation(() => new Promise((resolve) => (answer = resolve)))
   const leave = async (reply: object) => {
     sign.openFor(day)
+    await vi.runAllTimersAsync()
     sign.form.customer = 'data:image/png;base64,AA=='
-    void sign.submit(done)
-    const leaving = sign.mayLeave()
-    // However long that takes: it can't be discarded any more.
-    await vi.advanceTimersByTimeAsync(50_000)
-    expect(openQuestion.value).toBeNull()
+    void sign.submit(() => true, done)
+    await vi.runAllTimersAsync()
+    const other = vi.fn()
+    sign.whenFree(other)()
+    expect(other).not.toHaveBeenCalled()
     answer(reply)
     await vi.runAllTimersAsync()
-    return leaving
+    return (await OfflineStorage.getAllDrafts()).length
   }
-  expect(await leave({ success: true })).toBe(true)
-  expect(done).toHaveBeenCalledOnce()
-
-  const leaving = leave({ success: false })
-  await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
-  void openQuestion.value!.answer(false)
-  expect(await leaving).toBe(false)
-  expect(done).toHaveBeenCalledOnce()
-})
-
-it('asks before a typed remark is thrown away', async () => {
-  const sign = newForm()
-  sign.openFor(day)
-  expect(await sign.mayLeave()).toBe(true)
-  sign.form.remarks = '夜间到场'
-  const leaving = sign.mayLeave()
-  await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
-  void openQuestion.value!.answer(false)
-  expect(await leaving).toBe(false)
+  expect([await leave({ success: false }), done.mock.calls.length]).toEqual([1, 0])
+  expect([await leave({ success: true }), done.mock.calls.length]).toEqual([0, 1])
 })
 
 it('takes the signatures away with the list for which they were given', async () => {
@@ -86,7 +71,7 @@ it('is signed once the server has it, though the answer got lost', async () => {
     vi.mocked(getSignatures).mockResolvedValue([record])
     sign.openFor(day)
     sign.form.customer = customer
-    void sign.submit(done)
+    void sign.submit(isLeft, done)
     await vi.runAllTimersAsync()
     return done.mock.calls.length
   }
@@ -103,7 +88,7 @@ it('keeps what somebody else has signed for the same work, and asks before it is
   const submit = async (signer: 'customer' | 'technician') => {
     sign.openFor(day)
     sign.form[signer] = 'data:image/png;base64,AA=='
-    void sign.submit(vi.fn())
+    void sign.submit(isLeft, vi.fn())
     await vi.runAllTimersAsync()
     return openQuestion.value
   }
@@ -120,7 +105,7 @@ it('keeps what somebody else has signed for the same work, and asks before it is
   vi.mocked(getSignatures).mockResolvedValueOnce([]).mockResolvedValueOnce([])
   vi.mocked(addSignature).mockRejectedValueOnce(new RequestError('no answer'))
   expect(await submit('customer')).toBeNull()
-  void sign.submit(vi.fn())
+  void sign.submit(isLeft, vi.fn())
   await vi.runAllTimersAsync()
   expect(openQuestion.value).toBeNull()
   expect(addSignature).toHaveBeenCalledTimes(3)
@@ -155,10 +140,7 @@ it('has a signature again that was given before the app was closed, for the same
   await flushPromises()
   expect([later.sign.form.customer, later.sign.form.remarks]).toEqual(['', '夜间到场'])
 
-  const leaving = later.sign.mayLeave()
-  await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
-  void openQuestion.value!.answer(true)
-  expect(await leaving).toBe(true)
+  void later.sign.discard()
   await vi.waitFor(async () => expect(await OfflineStorage.getAllDrafts()).toEqual([]))
 })
 

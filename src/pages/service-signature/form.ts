@@ -3,7 +3,6 @@ import { computed, reactive, ref, watch } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
 import { usePause } from '@/composables/reading/pause'
-import { askToDiscard, useUnsaved } from '@/composables/asking/unsaved'
 import { merging } from '@/composables/writing/changes'
 import { useDraft } from '@/composables/writing/drafts'
 import { useSureWrite } from '@/composables/writing/sure-write'
@@ -20,7 +19,7 @@ import type {
   SignatureBody,
 } from '@/utils/server/endpoints/signatures'
 import { todayYmd } from '@/utils/text/format'
-import { translate } from '@/utils/i18n'
+import { labelled, translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { mayHaveArrived } from '@/utils/server/failure'
 import { soon } from '@/utils/within'
@@ -57,6 +56,9 @@ async function findSigned(body: SignatureBody, attempt: Attempt) {
   return findArrived(records, body, ['service_date', 'customer_signer_name', 'remarks'], attempt)
 }
 
+/** What is written beside the signatures. */
+type Words = Pick<SignatureBody, 'customer_signer_name' | 'remarks'>
+
 const signedIn = (signed?: ServiceSignatureRecord | null) => ({
   customer: signed?.customer_signature_image_path || null,
   technician: signed?.technician_signature_image_path || null,
@@ -71,7 +73,7 @@ const signedIn = (signed?: ServiceSignatureRecord | null) => ({
 async function withOthers(
   body: SignatureBody,
   before: ServiceSignatureRecord | null,
-  tried: readonly SignatureBody[],
+  tried: readonly Words[],
 ): Promise<SignatureBody | null> {
   const { customer_id, technician_id, service_date } = body
   const filter = { date_from: service_date, date_to: service_date, customer_id, technician_id }
@@ -80,7 +82,7 @@ async function withOthers(
   )
   if (!now) return body
   const [theirs, known] = [signedIn(now), signedIn(before)]
-  const wordsOf = (one: SignatureBody) => ({ signer: one.customer_signer_name, remarks: one.remarks })
+  const wordsOf = (one: Words) => ({ signer: one.customer_signer_name, remarks: one.remarks })
   const own = {
     customer: body.customer_signature_base64 ?? known.customer,
     technician: body.technician_signature_base64 ?? known.technician,
@@ -105,7 +107,7 @@ export function useSignForm() {
   const locked = ref<PendingSignatureGroup | ServiceSignatureRecord | null>(null)
   /** The customer has signed this record; only the technician is missing. */
   const record = ref<ServiceSignatureRecord | null>(null)
-  const { busy, run } = useBusy()
+  const { busy, run, whenFree } = useBusy()
 
   const day = (): ServiceDay => ({
     customer_id: form.customer_id,
@@ -123,7 +125,6 @@ export function useSignForm() {
   /** The server has the signatures. */
   const isSent = ref(false)
   const isUnsaved = () => Boolean(form.customer || form.technician || typed() !== opened) && !isSent.value
-  useUnsaved(isUnsaved)
   const works = () =>
     cards.value.value && JSON.stringify(cards.value.value.map((card) => [card.card_id, card.work_order_ids]))
   /** What the signatures that are in the form again were given for, until the list is there. */
@@ -138,25 +139,21 @@ export function useSignForm() {
     signedFor = undefined
   }
   watch(() => cards.value.value, checkWorks)
+  /** What went out from this form without an answer. */
+  let tried: readonly Words[] = []
   /** A customer who has signed may be gone when the app is opened again. */
   const draft = useDraft({
     type: 'signature',
-    read: () => ({ form: { ...form }, works: signedFor ?? works() }),
+    read: () => ({ form: { ...form }, works: signedFor ?? works(), tried }),
     show(kept) {
       Object.assign(form, kept.form)
       signedFor = kept.works
+      tried = kept.tried
       checkWorks()
     },
     isStarted: () => locked.value !== null && isUnsaved(),
   })
-  /** Another one begins with each form that is opened: what follows a submission is meant for its own. */
-  let visit = 0
   const write = useSureWrite<unknown>()
-  /** What went out from this form without an answer. */
-  let tried: SignatureBody[] = []
-  let sending: Promise<unknown> | undefined
-  /** However often the back key is pressed meanwhile, it asks once. */
-  let leaving: Promise<boolean> | undefined
 
   watch(
     () => JSON.stringify(day()),
@@ -172,7 +169,6 @@ export function useSignForm() {
   function open(of: PendingSignatureGroup | ServiceSignatureRecord | null, fields: Partial<typeof form>) {
     const next = of ? JSON.stringify([of.customer_id, of.technician_id, of.service_date]) : ''
     void draft.open('signature_id' in (of ?? {}) ? `${next} technician` : next)
-    visit += 1
     isSent.value = false
     tried = []
     signedFor = undefined
@@ -218,30 +214,23 @@ export function useSignForm() {
       })
       record.value = signed
     },
-    /** What is on its way can't be taken back: its answer tells whether there is anything left to discard. */
-    async mayLeave(): Promise<boolean> {
-      if (busy.value) toast(t('submitting'))
-      leaving ??= (sending ?? Promise.resolve())
-        .then(async () => {
-          if (!isUnsaved()) return true
-          const mayGo = await askToDiscard()
-          if (mayGo) void draft.drop()
-          return mayGo
-        })
-        .finally(() => (leaving = undefined))
-      return leaving
-    },
+    isUnsaved,
+    whenFree,
     clear: () => open(null, {}),
+    /** Its user has thrown it away. */
+    discard: draft.drop,
 
-    /** `done` leads on unless the form was left; it stays as it is until then, so that nothing is sent twice. */
-    async submit(done: () => unknown): Promise<void> {
+    /**
+     * `isLeft` tells whether its user has gone on meanwhile. Who hasn't has some time to read how it ended; the form stays as
+     * it is until then, so that nothing is sent twice.
+     */
+    async submit(isLeft: () => boolean, done: () => unknown): Promise<void> {
       const text = missing()
       if (text) {
         toast(text, { icon: 'error' })
         return
       }
-      const own = visit
-      const running = run(async () => {
+      await run(async () => {
         const entered: SignatureBody = {
           ...day(),
           customer_signer_name: form.signer || null,
@@ -263,20 +252,20 @@ export function useSignForm() {
             (attempt) => findSigned(body, attempt),
           )
         } catch (error) {
-          if (mayHaveArrived(error)) tried.push(body)
+          const { customer_signer_name, remarks } = body
+          if (mayHaveArrived(error)) tried = [...tried, { customer_signer_name, remarks }]
+          void draft.keep()
           writeLog('error', 'pages/service-signature', '[ServiceSignature] not submitted', error)
-          toast(reason(error, 'submitFailed'), { icon: 'error' })
+          const why = reason(error, 'submitFailed')
+          toast(isLeft() ? labelled(t('submitFailed'), why) : why, { icon: 'error' })
           return
         }
         toast(t('submitSuccess'), { icon: 'success' })
-        if (own !== visit) return
         isSent.value = true
         void draft.drop()
-        await new Promise((resolve) => setTimeout(resolve, timeToRead))
-        if (own === visit) done()
+        if (!isLeft()) await new Promise((resolve) => setTimeout(resolve, timeToRead))
+        done()
       })
-      sending = running
-      await running
     },
   }
 }
