@@ -18,8 +18,6 @@ export interface ShownNotice {
 }
 
 export interface TopNoticeOptions {
-  /** A notice had waited: what it tells of may have changed the screen's data. */
-  waited?(): unknown
   open(notice: TopNotice): unknown
 }
 
@@ -33,7 +31,7 @@ export interface TopNoticeBanner {
 
 const showMs = 4200
 
-export function useTopNotice(page: Page, { waited, open }: TopNoticeOptions): TopNoticeBanner {
+export function useTopNotice(page: Page, { open }: TopNoticeOptions): TopNoticeBanner {
   const notice = shallowRef<ShownNotice | null>(null)
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -72,7 +70,6 @@ export function useTopNotice(page: Page, { waited, open }: TopNoticeOptions): To
     const waiting = takeStoredNotice()
     if (!waiting) return
     if (!isNotificationDismissed(waiting.id)) show(waiting)
-    waited?.()
   })
   page.onHide(() => clearTimeout(timer))
   onScopeDispose(() => clearTimeout(timer))

@@ -46,9 +46,6 @@ export function handleRealtimeNotification(notification: unknown, source: 'ws' |
   const body = resolveNotificationText(n.body_key, n.body_params, n.body) || n.body || ''
   if (isOwnApprovalEcho(n, title, body)) {
     log(`跳过本端审批动作回声通知 (${source})`)
-    // It may have been done in another tab, or have got no answer: then the screens hear of it only now.
-    const acted = asText(n.record_id) || asText(n.approval_id)
-    if (acted) bus.emit('approvals-acted', [acted])
     return false
   }
   const category = noticeCategory(n)
@@ -76,10 +73,6 @@ export function handleRealtimeNotification(notification: unknown, source: 'ws' |
   })
   // The bell doesn't count what is dispatched: the next question would take it back.
   if (n.category !== 'dispatch') bus.emit('notification-count-changed', -1)
-  // In the background the lists wait for the return, which renews them.
-  if (inForeground()) {
-    bus.emit('ws-notification-received', { ...n, category, resolved_title: title, resolved_body: body })
-  }
   log(`📬 实时通知 (${source})`, title)
   return true
 }

@@ -8,7 +8,8 @@ import * as store from '@/platform/storage/store'
 
 const sockets: (SocketListeners & { url: string; sent: string[]; isClosed: boolean })[] = []
 const getNotifications = vi.fn()
-const showNotice = vi.fn(() => true)
+const heard: string[] = []
+const showNotice = vi.fn(({ title }: { title: string }) => void heard.push(title))
 const top = vi.fn(() => 'index')
 let inForeground = true
 
@@ -21,7 +22,7 @@ vi.mock('@/platform/network/socket', () => ({
 }))
 vi.mock('@/utils/api', () => ({ getNotifications: (params: unknown) => getNotifications(params) }))
 vi.mock('@/platform/messages/notice', () => ({
-  showNotice: (...given: []) => showNotice(...given),
+  showNotice: (notice: { title: string }) => showNotice(notice),
   closeNotice: vi.fn(),
 }))
 vi.mock('@/platform/screens/lifecycle', () => ({ inForeground: () => inForeground }))
@@ -32,7 +33,6 @@ const { replayStoredNoticeOnShow } = await import('./delivery')
 const { useTopNotice } = await import('./banner')
 const { useRealtimeSwitch } = await import('./realtime-switch')
 
-const heard: string[] = []
 const order = (id: string) => ({ id, business_type: 'work_order_assigned', title: id })
 const reply = (...ids: string[]) => getNotifications.mockResolvedValue({ items: ids.map(order) })
 const tick = (ms: number) => vi.advanceTimersByTimeAsync(ms)
@@ -53,13 +53,11 @@ beforeEach(() => {
   store.set('api_base_url', 'https://works.example:8443')
   store.set('kalvio_tenant_id', 'T&1')
   realtime.listenToRealtimeEvents()
-  bus.on('ws-notification-received', ({ id }) => heard.push(id))
 })
 afterEach(() => {
   realtime.stopNotificationSocket()
   for (const event of ['ws-auth-changed', 'ws-toggle', 'ws-status-query', 'tenant-switched'] as const)
     bus.off(event)
-  bus.off('ws-notification-received')
   vi.useRealTimers()
 })
 
@@ -187,13 +185,13 @@ describe('a delivered notice', () => {
   })
 
   test('about an own approval only tells the screens, which may not know of it', () => {
-    const acted = vi.fn()
-    bus.on('approvals-acted', acted)
+    const changed = vi.fn()
+    bus.on('records-changed', changed)
     storeApprovalNoticeSuppression({ recordId: 'R-1', action: 'approve' })
     const data = { id: 'N-1', business_type: 'approval_approved', record_id: 'R-1' }
     sockets[0]?.message(JSON.stringify({ type: 'notification', data }))
-    bus.off('approvals-acted', acted)
-    expect(acted).toHaveBeenCalledWith(['R-1'])
+    bus.off('records-changed', changed)
+    expect(changed).toHaveBeenCalledWith(expect.arrayContaining(['approvals', 'R-1']))
     expect([heard.length, showNotice.mock.calls.length]).toEqual([0, 0])
   })
 

@@ -15,8 +15,10 @@ import { withNotificationKeys } from './notification-text'
 import { tidied } from '@/utils/server/tidy-reply'
 import { isRecord } from '@/utils/server/replies'
 import { defaultServerAddress, getServerBaseUrl } from '@/utils/session/server-address'
+import { tellChanged } from '@/utils/changes'
 import { handleRealtimeNotification } from './delivery'
 import { forgetNotificationSignatures, isSignatureSeen, rememberNotificationSignature } from './signatures'
+import { changedBy, type Notice } from './subject'
 
 const socketPort = 8765
 const maxReconnects = 10
@@ -132,10 +134,16 @@ function subscribe(): void {
   notificationSocket?.send(JSON.stringify(request))
 }
 
+/** Also of what isn't shown: the user has done it in another tab, or more has come at a time. */
+const tellScreens = (told: unknown[]) =>
+  tellChanged(...new Set(told.flatMap((one) => changedBy(one as Notice))))
+
 function takeMessage(message: unknown): void {
   try {
     const notification = notificationIn(message)
-    if (notification) handleRealtimeNotification(withNotificationKeys(notification), 'ws')
+    if (!notification) return
+    tellScreens([notification])
+    handleRealtimeNotification(withNotificationKeys(notification), 'ws')
   } catch (error) {
     warn('解析消息失败:', error)
   }
@@ -205,7 +213,9 @@ export async function pollNotifications(prime: boolean): Promise<void> {
     for (const entry of entries) rememberNotificationSignature(entry)
     const report = pollPrimed && !prime
     pollPrimed = true
-    if (report && fresh[0]) handleRealtimeNotification(fresh[0], 'poll')
+    if (!report || !fresh[0]) return
+    tellScreens(fresh)
+    handleRealtimeNotification(fresh[0], 'poll')
   } catch (error) {
     warn('轮询通知失败:', error)
   } finally {

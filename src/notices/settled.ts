@@ -17,7 +17,7 @@ const submissions = ['提交了审批申请', 'submitted an approval request', '
 const plain = (value: unknown) => asText(value, true).toLowerCase()
 
 /** Whether it names the approval by an id. */
-export function names(notification: Partial<Notification>, { recordId, business }: Approval): boolean {
+function names(notification: Partial<Notification>, { recordId, business }: Approval): boolean {
   const own = [recordId, business.id].map(plain).filter(Boolean)
   return [notification.record_id || notification.approval_id, notification.business_id].some((id) =>
     own.includes(plain(id)),

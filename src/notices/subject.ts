@@ -1,5 +1,5 @@
 /** What a notice is about, past the many forms in which servers name it. */
-import type { Notification, PendingGroupTarget, TopNotice } from '@/types'
+import type { Notification, PendingGroupTarget, ServerList, TopNotice } from '@/types'
 import { firstOf, firstText, isRecord } from '@/utils/server/replies'
 
 /** Notifications, and what was made of them to be shown. */
@@ -183,3 +183,24 @@ export function subjectOf(notice: Notice, { exact = false } = {}): Subject {
   if (type.startsWith('training')) return { kind: 'training', named: null }
   return { kind: 'other', named: null }
 }
+
+const listsOf: { [Kind in keyof Subjects]?: ServerList[] } = {
+  group: ['work-orders'],
+  order: ['work-orders'],
+  orders: ['work-orders'],
+  dispatch: ['work-orders', 'cross-tenant'],
+  approval: ['approvals'],
+  equipment: ['equipment'],
+  purchase: ['purchase-requests'],
+  stock: ['alerts'],
+  training: ['training'],
+}
+
+/** The names of what may have changed: see `utils/changes`. */
+export const changedBy = (notice: Notice): string[] => [
+  'notifications',
+  ...(listsOf[subjectOf(notice).kind] ?? []),
+  idOf(notice),
+  firstText(notice, approvalFields),
+  firstText(notice, groupFields),
+]

@@ -117,7 +117,24 @@ export interface PendingGroupTarget {
 /** A notification handed to the notification center, as it was received, with the time of storing. */
 export type PendingNotificationTarget = (Partial<Notification> | TopNotice) & { ts: number }
 
-/** Markers hold a time in ms; a screen reloads when the value differs from the one it saw last. */
+/** What the server lists, as its addresses name it. */
+export type ServerList =
+  | 'aggregate-reports'
+  | 'alerts'
+  | 'approvals'
+  | 'cross-tenant'
+  | 'equipment'
+  | 'favorites'
+  | 'notifications'
+  | 'purchase-requests'
+  | 'quotations'
+  | 'service-signatures'
+  | 'shift-handovers'
+  | 'shift-schedules'
+  | 'training'
+  | 'work-orders'
+
+/** Markers hold the time of the last change in ms. */
 export type RefreshMarker =
   | 'kalvio_tenant_refresh_version'
   | 'kalvio_home_refresh_version'
@@ -212,7 +229,8 @@ export interface Events {
   /** The unread count; -1 means one more. */
   'notification-count-changed': number
   'top-notice-received': TopNotice
-  'ws-notification-received': Notification & { resolved_title: string; resolved_body: string }
+  /** The names of lists and records that may say something else by now: see `utils/changes`. */
+  'records-changed': readonly string[]
   'pending-notification-target': void
   /** The lit main tab's path, or ''. */
   'main-tab-source-changed': string
@@ -228,8 +246,6 @@ export interface Events {
   }
   /** The user has done something about these approvals, which may have settled them: their record ids. Told more than once. */
   'approvals-acted': readonly string[]
-  /** Reports or quotations were made or changed: their lists say it, also when its user went back before. */
-  'papers-changed': void
   /** The id of a report or a quotation. */
   'paper-deleted': string
   'app-update:show': UpdatePrompt

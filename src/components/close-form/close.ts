@@ -14,7 +14,6 @@ import { apiRequest } from '@/utils/api'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { touch } from '@/utils/navigation/markers'
 import { currentOwner, isAtWork } from '@/utils/session/owner'
 import { soon } from '@/utils/within'
 import type { closeReason } from '@/vocabulary/order-forms'
@@ -88,7 +87,6 @@ export async function addToOrders(
   { text, photos = [] }: { text: string; photos?: LocalFile[] },
   { title, message }: { title: string; message: string },
 ): Promise<boolean> {
-  touch('kalvio_workorders_refresh_version')
   if (!text && !photos.length) {
     toast(title, { duration: 3000 })
     return true

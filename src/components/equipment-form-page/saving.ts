@@ -9,7 +9,6 @@ import type { Attempt, Equipment } from '@/types'
 import { createEquipment, getEquipment, getEquipments, updateEquipment } from '@/utils/api'
 import { returnToEquipment, type ViewMode } from '@/utils/navigation/equipment-screen'
 import { translate as t } from '@/utils/i18n'
-import { touch } from '@/utils/navigation/markers'
 import { findArrived } from '@/utils/offline/arrival'
 import { can } from '@/utils/permissions'
 import { soon } from '@/utils/within'
@@ -83,20 +82,17 @@ export function useLeaving(page: pages.Page, returnTo: ViewMode) {
 
   return {
     async updated(): Promise<void> {
-      touch('kalvio_equipment_refresh_version')
       toast(t('equipmentForm.editSuccess'), { icon: 'success' })
       await pause()
       await backOr(() => pages.replaceAll('equipment'))
     },
     async foundFormer({ equipment_id: id }: Equipment): Promise<void> {
-      touch('kalvio_equipment_refresh_version')
       toast(t('equipmentForm.createdBefore', { id }), { duration: 4000 })
       await onTop()
       show(id)
     },
     /** Offers to add the components that its template asks for. */
     async created(saved: Equipment): Promise<void> {
-      touch('kalvio_equipment_refresh_version')
       toast(t('equipmentForm.createSuccess'), { icon: 'success' })
       const id = String(saved.equipment_id || saved.id || '')
       const found = id && (await soon(getEquipment(id)))

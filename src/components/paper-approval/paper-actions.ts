@@ -60,7 +60,6 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
       acting.value = true
       try {
         await act()
-        emit('papers-changed')
         return true
       } catch (error) {
         failed(action, error)

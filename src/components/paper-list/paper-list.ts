@@ -4,7 +4,6 @@ import { emptyPeriod, type Period } from '@/components/period-sheet/period'
 import { usePagedList } from '@/composables/reading/paged-list'
 import { useReload } from '@/composables/reading/reload'
 import { useBus } from '@/composables/screen/timers'
-import { usePage } from '@/platform/screens/pages'
 import type { PaperParams } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { failureText, statusOf } from '@/utils/server/failure'
@@ -40,10 +39,7 @@ export function usePapers<T>({ read, idOf, texts }: Papers<T>) {
   // The other company doesn't know this customer: nothing of its own would show.
   useBus('tenant-changed', () => (period.value = { ...period.value, choice: '', name: '' }))
   useBus('paper-deleted', (id) => list.update((rows) => rows.filter((row) => idOf(row) !== id)))
-  const page = usePage()
-  useBus('papers-changed', () => page.isTop() && void list.renew())
-  // Whatever was made, submitted or counted anew above the list shows on return.
-  useReload(list, { onReturn: true })
+  useReload(list, { lists: ['aggregate-reports', 'quotations', 'approvals'], onReturn: true })
 
   return {
     state,

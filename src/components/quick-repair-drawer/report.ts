@@ -4,7 +4,6 @@ import type { Attempt, Equipment, LocalFile, WorkOrder } from '@/types'
 import { createWorkOrder, getWorkOrderAttachments, getWorkOrders, uploadWorkOrderFile } from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
-import { touch } from '@/utils/navigation/markers'
 import { findArrived } from '@/utils/offline/arrival'
 import { findFile, sendEach, type PhotosSent } from '@/utils/offline/replay'
 import { attemptAfter, grace, newAttempt, refusePicture, timeLeft } from '@/utils/offline/requests'
@@ -113,7 +112,6 @@ export async function sendReport(report: RepairReport, steps: SendSteps): Promis
       if (!workOrderId) throw error
     }
   }
-  touch('kalvio_home_refresh_version', 'kalvio_workorders_refresh_version')
   if (!workOrderId) return { workOrderId, result, photos: { missing: report.photos.length, waiting: 0 } }
   const isResumed = report.workOrderId === workOrderId
   await steps.note({ workOrderId, tried: undefined })

@@ -7,7 +7,6 @@ import { deleteEquipment, getEquipment } from '@/utils/api'
 import { failureText, orGone, orNull, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { touch } from '@/utils/navigation/markers'
 import { can, requirePermission } from '@/utils/permissions'
 import { useBusy } from '../screen/busy'
 import { confirm } from '../asking/confirm'
@@ -99,7 +98,6 @@ export function useEquipmentDeletion(options: EquipmentDeletionOptions): Equipme
     }
     return () => {
       toast(texts.done, { icon: 'success' })
-      touch('kalvio_equipment_refresh_version')
       return done(equipment)
     }
   }

@@ -1,7 +1,8 @@
-import { defineComponent, h, nextTick, ref } from 'vue'
-import { expect, it, vi } from 'vitest'
+import { defineComponent, h, nextTick, ref, type ComputedRef } from 'vue'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { mountScreen } from '@/platform/test-screen'
-import { useReload } from './reload'
+import { tellChanged, whileSaving } from '@/utils/changes'
+import { useReload, type ReloadOptions } from './reload'
 
 it('reads on each return to the screen, also what a part reads that came late', async () => {
   const renew = vi.fn()
@@ -23,4 +24,50 @@ it('reads on each return to the screen, also what a part reads that came late', 
   screen.uncover()
   expect(renew.mock.calls).toEqual([['early'], ['late']])
   screen.close()
+})
+
+describe('what a notice or the end of a write names', () => {
+  const open = (options: ReloadOptions) => {
+    const renew = vi.fn(async () => {})
+    let isOld: ComputedRef<boolean>
+    const screen = mountScreen(
+      defineComponent(() => {
+        isOld = useReload({ load: vi.fn(), renew }, options).isOld
+        return () => null
+      }),
+      'index',
+    )
+    return { renew, screen, isOld: () => isOld.value }
+  }
+  beforeEach(() => void vi.useFakeTimers())
+  afterEach(() => void vi.useRealTimers())
+
+  it('is read again once for many at a time, and on return by a covered screen', async () => {
+    const { renew, screen } = open({ lists: ['approvals'], id: () => 'WO-1' })
+    for (const name of ['approvals', 'WO-1', 'WO-2', 'approvals']) tellChanged(name)
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(renew).toHaveBeenCalledOnce()
+    tellChanged('WO-2', '')
+    await vi.advanceTimersByTimeAsync(1000)
+    screen.cover()
+    tellChanged('WO-1')
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(renew).toHaveBeenCalledOnce()
+    screen.uncover()
+    expect(renew).toHaveBeenCalledTimes(2)
+    screen.close()
+  })
+
+  it('is old from the beginning of its save until it was read again', async () => {
+    const { renew, screen, isOld } = open({ id: () => 'Q-1' })
+    let end = () => {}
+    const save = whileSaving('Q-1', () => new Promise<void>((resolve) => (end = resolve)))
+    expect(isOld()).toBe(true)
+    end()
+    await save
+    expect([isOld(), renew.mock.calls.length]).toEqual([true, 0])
+    await vi.advanceTimersByTimeAsync(1000)
+    expect([isOld(), renew.mock.calls.length]).toEqual([false, 1])
+    screen.close()
+  })
 })

@@ -1,9 +1,11 @@
-import { onScopeDispose, type Ref } from 'vue'
+import { computed, onScopeDispose, ref, type ComputedRef, type Ref } from 'vue'
 import { usePage } from '@/platform/screens/pages'
 import * as store from '@/platform/storage/store'
 import { system } from '@/platform/device/system'
-import type { RefreshMarker } from '@/types'
+import type { ServerList } from '@/types'
+import { isBeingSaved } from '@/utils/changes'
 import { useBus } from '../screen/timers'
+import { usePause } from './pause'
 
 /** What `useLoad` and `usePagedList` answer; a screen with several of them hands in functions that call all. */
 export interface Reloadable {
@@ -13,26 +15,26 @@ export interface Reloadable {
 }
 
 export interface ReloadOptions {
-  /** What other screens write when they have changed the data. */
-  markers?: readonly RefreshMarker[]
+  /** What the data is taken from. */
+  lists?: readonly ServerList[]
+  /** The record that it is about. */
+  id?(): string | undefined
   /** Each return to the screen, or only one after so many milliseconds. */
   onReturn?: boolean | number
 }
 
 /**
- * Reads a screen's data again by itself: for another tenant, when another screen has changed it, on return to the
- * screen, and when the network is back after a failure. The first load stays the screen's own. A screen that has
- * followed a change already, such as its own, calls `adopt` with its marker, or with none after loading everything.
+ * Reads a screen's data again by itself: for another tenant, when a notice or the end of a write names its lists or its
+ * record (`utils/changes`), on return to the screen, and when the network is back after a failure. Many changes at a time
+ * are read once. The first load stays the screen's own.
  */
 export function useReload(
   data: Reloadable,
-  { markers = [], onReturn = false }: ReloadOptions = {},
-): { adopt(...own: RefreshMarker[]): void } {
-  const seen = new Map<RefreshMarker, number | undefined>()
-  const adopt = (...own: RefreshMarker[]) => {
-    for (const marker of own.length ? own : markers) seen.set(marker, store.get(marker))
-  }
-  adopt()
+  { lists = [], id = () => '', onReturn = false }: ReloadOptions = {},
+): {
+  /** What is shown may be no longer true, or is just being saved: nobody should act on it. */
+  isOld: ComputedRef<boolean>
+} {
   let tenant = store.get('kalvio_tenant_id')
   let loadedAt = Date.now()
   const page = usePage()
@@ -40,28 +42,36 @@ export function useReload(
   let isNew = !page.isShowing()
   /** It was due while there was no network. */
   let isMissed = false
-  const again = (how: 'load' | 'renew') => {
-    adopt()
+  const isChanged = ref(false)
+  const again = async (how: 'load' | 'renew') => {
+    pause.cancel()
     isMissed = !system.online()
     tenant = store.get('kalvio_tenant_id')
-    loadedAt = Date.now()
-    void data[how]()
+    const at = (loadedAt = Date.now())
+    await data[how]()
+    if (at === loadedAt) isChanged.value = pause.waiting.value
   }
-
-  page.onShow(() => {
-    const isChanged = markers.some((marker) => store.get(marker) !== seen.get(marker))
-    const age = Date.now() - loadedAt
-    const isDue = !isNew && (typeof onReturn === 'number' ? age >= onReturn : onReturn || data.failed?.value)
-    isNew = false
-    if (tenant !== store.get('kalvio_tenant_id')) again('load')
-    else if (isChanged || isDue) again('renew')
-  })
   // A covered screen follows when it is shown again: nobody could tell whose failure it reports.
-  useBus('tenant-changed', () => page.isTop() && again('load'))
+  const pause = usePause(() => page.isShowing() && again('renew'), 500)
+
+  useBus('records-changed', (names) => {
+    if (!names.some((name) => name && (name === id() || (lists as readonly string[]).includes(name)))) return
+    isChanged.value = true
+    pause.begin()
+  })
+  page.onShow(() => {
+    const age = Date.now() - loadedAt
+    const isDue =
+      isChanged.value || (typeof onReturn === 'number' ? age >= onReturn : onReturn || data.failed?.value)
+    if (tenant !== store.get('kalvio_tenant_id')) void again('load')
+    else if (isDue && !isNew) void again('renew')
+    isNew = false
+  })
+  useBus('tenant-changed', () => page.isTop() && void again('load'))
   onScopeDispose(
     system.onNetwork((online) => {
-      if (online && (isMissed || data.failed?.value)) again('renew')
+      if (online && (isMissed || data.failed?.value)) void again('renew')
     }),
   )
-  return { adopt }
+  return { isOld: computed(() => isChanged.value || isBeingSaved(id() ?? '')) }
 }

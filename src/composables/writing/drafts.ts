@@ -5,6 +5,7 @@ import { usePause } from '@/composables/reading/pause'
 import { inOneTab } from '@/platform/storage/one-tab'
 import { toast } from '@/platform/messages/toast'
 import type { Owner } from '@/types'
+import { whileSaving } from '@/utils/changes'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
@@ -13,6 +14,8 @@ import { newForm, newTried, type Tried } from './sure-write'
 
 export interface Place {
   id: string
+  /** That the form is about, 'new' for one that it makes. */
+  record?: string
   owner: Owner
   /** The phone has it, as far as this tab knows. */
   isStored?: boolean
@@ -147,7 +150,7 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
       void keepNow()
       place = undefined
       isOwed = false
-      const next: Place = { id: `${type}_${record}`, owner: currentOwner() }
+      const next: Place = { id: `${type}_${record}`, record, owner: currentOwner() }
       opening = next
       const kept = await OfflineStorage.getDraft<Kept>(next.id, next.owner).catch(failed)
       if (opening !== next) return false
@@ -186,7 +189,7 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
           { deep: true, flush: 'sync' },
         )
         try {
-          return await work()
+          return await whileSaving(from?.record ?? 'new', work)
         } finally {
           stop()
           // Until it is gone from the phone, another tab would send it once more.

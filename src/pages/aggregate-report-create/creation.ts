@@ -8,7 +8,6 @@ import { useTicks } from '@/composables/screen/ticks'
 import { useDraft } from '@/composables/writing/drafts'
 import { failureWords } from '@/composables/writing/failure-words'
 import { newTried, useSureWrite } from '@/composables/writing/sure-write'
-import { emit } from '@/platform/bus'
 import { replaceAll, type Page } from '@/platform/screens/pages'
 import { toast } from '@/platform/messages/toast'
 import type { AggregateReport } from '@/types'
@@ -182,7 +181,6 @@ export function useCreation(page: Page) {
     isMade.value = true
     void draft.drop()
     toast(t('createSuccess'), { icon: 'success' })
-    emit('papers-changed')
     page.later(timeToRead, () => void leave())
     return true
   }

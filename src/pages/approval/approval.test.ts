@@ -98,8 +98,8 @@ it('counts nothing on a tab whose last request was decided while another one was
   mocked.apiRequest.mockResolvedValue({ pending_count: 0 })
   await button('我已审批').trigger('click')
   emit('approvals-acted', ['R1', 'R2', 'R3'])
-  await flushPromises()
-  expect(shown.wrapper.get('[role=tab]').text()).toBe('待审批0')
+  emit('records-changed', ['approvals'])
+  await vi.waitFor(() => expect(shown.wrapper.get('[role=tab]').text()).toBe('待审批0'))
 })
 
 it('says what a request would cost, or that nobody could tell', async () => {

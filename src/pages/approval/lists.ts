@@ -5,7 +5,6 @@ import { useConfirmed } from '@/composables/reading/confirmed'
 import { useLoad } from '@/composables/reading/load'
 import { pageOf, usePagedList, type PagedList } from '@/composables/reading/paged-list'
 import { useBus } from '@/composables/screen/timers'
-import { usePage } from '@/platform/screens/pages'
 import type { ApprovalRecord } from '@/types'
 import { apiRequest, getMyApprovedApprovals, getMySubmissions, getPendingApprovals } from '@/utils/api'
 import { translate } from '@/utils/i18n'
@@ -60,7 +59,6 @@ interface Stats {
 }
 
 export function useApprovalLists() {
-  const page = usePage('approval')
   const decided = useConfirmed<ApprovalRecord>(recordIdOf)
   const lists = {
     pending: useApprovals('pending', decided),
@@ -95,10 +93,7 @@ export function useApprovalLists() {
   }
 
   // What is decided leaves at once, also while another screen lies above.
-  useBus('approvals-acted', (ids) => {
-    decided.change(lists.pending, ids, null)
-    if (page.isShowing()) void renew()
-  })
+  useBus('approvals-acted', (ids) => decided.change(lists.pending, ids, null))
 
   const told = computed((): Partial<Record<Tab, number>> => ({
     pending: stats.value.value?.pending_count,

@@ -15,7 +15,6 @@ import { getStoredUserId } from '@/utils/session/current-user'
 import { statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { touch } from '@/utils/navigation/markers'
 import { firstText, readList } from '@/utils/server/replies'
 import { soon } from '@/utils/within'
 import { readAssignees, type Assignee, type useStaff } from './people'
@@ -202,7 +201,6 @@ export function useAssigning(list: Pick<Load<UnassignedItem[]>, 'value' | 'set' 
     }
     if (userId === getStoredUserId()) tellMyself(item)
     toast(t('assignSuccess'), { icon: 'success' })
-    touch('kalvio_home_refresh_version', 'kalvio_workorders_refresh_version')
     // It no longer waits, whatever becomes of the next reading.
     const shown = list.value.value
     if (shown) list.set(shown.filter((other) => other.item_key !== item.item_key))

@@ -11,7 +11,6 @@ import { path } from '@/utils/server/address'
 import { apiRequest, getPendingCrossTenantDispatches } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { touch } from '@/utils/navigation/markers'
 import { readList } from '@/utils/server/replies'
 
 export type DispatchState = 'pending' | 'accepted' | 'rejected'
@@ -152,7 +151,6 @@ export function useIncoming() {
     toast(t(`${answer}Success`), { icon: 'success' })
     assignees.delete(key)
     reasons.delete(`${answer} ${key}`)
-    touch('kalvio_home_refresh_version', 'kalvio_workorders_refresh_version')
     // The card no longer offers what was done, whatever becomes of the next reading.
     if (list.value.value) {
       list.set(all.value.flatMap((each) => (dispatchKey(each) === key ? answered(each, answer) : each)))

@@ -22,7 +22,6 @@ import { readViewMode, returnToEquipment } from '@/utils/navigation/equipment-sc
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { touch } from '@/utils/navigation/markers'
 import {
   buildDiff,
   firstIncomplete,
@@ -184,7 +183,6 @@ export function useCompletion(page: Page<'equipment-generate'>) {
           return codes.every((code) => existing.has(code)) ? { created: codes.length } : undefined
         },
       )
-      touch('kalvio_equipment_refresh_version')
       isChanged.value = false
       void draft.drop()
       const numbers = { created: Number(created) || 0, skipped: Number(skipped) || 0 }

@@ -13,7 +13,6 @@ import { formatTime, todayYmd } from '@/utils/text/format'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { switchToMainTab } from '@/utils/main-tab'
-import { touch } from '@/utils/navigation/markers'
 import { buildOptions } from '@/utils/text/options'
 import { requirePermission } from '@/utils/permissions'
 import { readList } from '@/utils/server/replies'
@@ -160,7 +159,6 @@ export function useCreation(page: Page<'inspection-create'>) {
       if (count <= 0) throw new Error('nothing was created')
       isOver = true
       void draft.drop()
-      touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
       toast(createdText(reply, count), { icon: 'success' })
       page.later(500, () => void switchToMainTab(routePath('workorders')))
       return true

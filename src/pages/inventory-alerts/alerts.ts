@@ -51,7 +51,7 @@ export function useAlerts() {
     },
   })
   void list.load()
-  useReload(list)
+  useReload(list, { lists: ['alerts', 'purchase-requests'] })
 
   const checking = useBusy()
   async function checkStock(): Promise<void> {

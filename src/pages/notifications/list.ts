@@ -2,7 +2,6 @@
 import { computed, ref } from 'vue'
 import { useConfirmed } from '@/composables/reading/confirmed'
 import { useBusy } from '@/composables/screen/busy'
-import { useBus } from '@/composables/screen/timers'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { pageOf, type PagedList, usePagedList } from '@/composables/reading/paged-list'
 import { loadNotifUnreadCount } from '@/notices/unread-count'
@@ -55,9 +54,6 @@ export function useNotifications() {
 
   const markRead = (read: readonly Notification[]) =>
     confirmed.change(list, read.map(idOf), { is_read: true })
-
-  // Page 1 joins the rows that are shown: whoever reads on stays there.
-  useBus('ws-notification-received', () => void list.renew())
 
   const all = useBusy()
   const write = useSureWrite<unknown>()

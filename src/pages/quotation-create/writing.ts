@@ -8,7 +8,6 @@ import { backOr } from '@/composables/screen/leave'
 import { useDraft } from '@/composables/writing/drafts'
 import { failureWords } from '@/composables/writing/failure-words'
 import { newTried } from '@/composables/writing/sure-write'
-import { emit } from '@/platform/bus'
 import { redirect, type Page } from '@/platform/screens/pages'
 import { toast } from '@/platform/messages/toast'
 import { getQuotation } from '@/utils/api'
@@ -124,7 +123,6 @@ export function useWriting(page: Page, opened: string) {
     void draft.drop()
     toast(t(editing ? 'updateSuccess' : 'createSuccess'), { icon: 'success' })
     page.opener.emit('saved')
-    emit('papers-changed')
     // The screen that shows a changed one lies below.
     const isNew = id && id !== opened
     page.later(timeToRead.saved, () => void (isNew ? redirect('quotation-view', { id }) : leave()))

@@ -9,7 +9,6 @@ import { getWorkOrder, rateWorkOrder } from '@/utils/api'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { touch } from '@/utils/navigation/markers'
 import { soon } from '@/utils/within'
 import { refusalWords } from '@/vocabulary/refusals'
 import type { ShownOrder } from './order'
@@ -85,7 +84,6 @@ export function useRating(shown: ShownOrder) {
       rated_at: reply?.rated_at ?? new Date().toISOString(),
       status: String(reply?.status || 'rated'),
     })
-    touch('kalvio_workorders_refresh_version')
     clear()
     void draft.drop()
     toast(t('ratingSuccess'), { icon: 'success' })

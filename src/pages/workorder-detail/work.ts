@@ -14,7 +14,6 @@ import { getWorkOrder, setWorkOrderInProgress } from '@/utils/api'
 import { failureText } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { touch } from '@/utils/navigation/markers'
 import { within } from '@/utils/within'
 import { detailStatus, lifecycleStatus } from '@/vocabulary/order-status'
 import { closedOrder, type ShownOrder } from './order'
@@ -82,7 +81,6 @@ export function useWork(shown: ShownOrder, closed: () => void) {
         done(answer) {
           reply = answer
           isOwn = true
-          touch('kalvio_workorders_refresh_version')
           confirmed()
           return t('msg.closed')
         },

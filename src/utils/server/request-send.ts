@@ -1,5 +1,6 @@
 /** The one way to the server's JSON interface, below all that ask it: what is a reply, and how a failure looks. */
 import * as http from '@/platform/network/http'
+import { tellChanged } from '../changes'
 import { translate } from '../i18n'
 import { tidied } from './tidy-reply'
 import { noReply, refusal, RequestError } from './request-error'
@@ -52,6 +53,9 @@ export async function sendSigned<T>(target: string, options: SendOptions, end: (
     // With another token somebody has signed in since the request went out.
     if (!current || current === token) end()
     throw new RequestError(translate('request.signedOut'), 401)
+  } finally {
+    // One without an answer may have arrived, and a refusal may tell that a colleague was faster.
+    if (writes) tellChanged(...target.split('?')[0]!.split('/'))
   }
 }
 

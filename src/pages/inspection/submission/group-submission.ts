@@ -7,7 +7,6 @@ import { completeGroupChecklist, getWorkOrder, type GroupCompletion } from '@/ut
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { touch } from '@/utils/navigation/markers'
 import { showSizedToast } from '@/utils/text/sized-toast'
 import { soon } from '@/utils/within'
 import type { InspectionCore } from '../screen'
@@ -184,7 +183,6 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
     // What never got into an order that was completed before stays on the phone.
     const ids = taken.map((one) => String(one.work_order_id)).filter((id) => before.includes(id))
     await Promise.all(ids.map(accept))
-    if (taken.length) touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
     const isWhole = reply ? reply.success === true : taken.length === results.length
     if (!isWhole) return results
     await tellSubmitted(hours, reply)

@@ -8,7 +8,6 @@ import { completeWorkOrderChecklist, getWorkOrder, RequestError } from '@/utils/
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { touch } from '@/utils/navigation/markers'
 import { showSizedToast } from '@/utils/text/sized-toast'
 import { within } from '@/utils/within'
 import { getSubmitBlockReasons, progressOf, shortReasons } from '../checklist/completeness'
@@ -93,7 +92,6 @@ export function useSubmission({ current }: InspectionCore, obstacle: Obstacle) {
       if (!system.online()) throw new Error('no network')
       if (!(await settle(inspection))) return
       const how = await write(id, () => hand(inspection, hours), found)
-      touch('kalvio_workorders_refresh_version', 'kalvio_home_refresh_version')
       if (how === 'taken') await inspection.accepted()
       // A slow line takes longer to tell what has got into it, or breaks: completed it is all the same.
       else if (!(await meetCompletion(id, owner).catch(() => false))) {
