@@ -12,7 +12,7 @@ import * as pages from './platform/screens/pages'
 import { keepForOfflineStart, useNewestRelease } from './platform/network/releases'
 import { system } from './platform/device/system'
 import { tellUncaughtFailures } from './platform/messages/uncaught'
-import { keepWritingInSight } from './platform/screens/writing-in-sight'
+import { makeRoomForKeyboard } from './platform/screens/keyboard'
 import { initLocale } from './utils/i18n'
 
 const app = createApp(App)
@@ -29,7 +29,7 @@ async function start(): Promise<void> {
 tellUncaughtFailures(app)
 dropSecondTaps()
 dropMovedTaps()
-keepWritingInSight()
+makeRoomForKeyboard()
 system.followTextSize()
 const splash = document.getElementById('splash')
 // It goes in the frame that shows the first screen.

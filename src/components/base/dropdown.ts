@@ -35,13 +35,12 @@ function typedAbove(panel: HTMLElement, root: HTMLElement | null): number {
   return Math.max(0, panel.getBoundingClientRect().top - typed.getBoundingClientRect().top)
 }
 
-/** Brings the panel into what the keyboard and the bars of the screen leave visible, and keeps it from being taller. */
+/** Brings the panel into what the bars around it leave visible, and keeps it from being taller. */
 function reveal(panel: HTMLElement, root: HTMLElement | null): void {
   const scroller = scrollerOf(panel)
-  const frame = (scroller ?? document.documentElement).getBoundingClientRect()
-  const view = globalThis.visualViewport ?? { offsetTop: 0, height: innerHeight }
-  const top = Math.max(frame.top, view.offsetTop) + margin
-  const bottom = Math.min(frame.bottom, view.offsetTop + view.height) - margin
+  const frame = (scroller ?? document.body).getBoundingClientRect()
+  const top = frame.top + margin
+  const bottom = frame.bottom - margin
   const above = typedAbove(panel, root)
   panel.style.setProperty('--room', `${bottom - top - above}px`)
   const box = panel.getBoundingClientRect()
@@ -106,8 +105,6 @@ export function useDropdown(
     change.call(document, 'pointerup', tapped, true)
     change.call(document, 'scroll', scrolled, true)
     change.call(document, 'keydown', pressed as EventListener, true)
-    if (on) globalThis.visualViewport?.addEventListener('resize', settle)
-    else globalThis.visualViewport?.removeEventListener('resize', settle)
   }
   const sizes = new ResizeObserver(settle)
 
@@ -120,6 +117,7 @@ export function useDropdown(
     if (panel.value) {
       showChosen(panel.value)
       sizes.observe(panel.value)
+      sizes.observe(document.body)
     }
     // Not before the tap that opened it is over.
     setTimeout(() => isOpen.value && listen(true))

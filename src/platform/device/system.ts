@@ -56,29 +56,6 @@ export const system = {
       removeEventListener('offline', off)
     }
   },
-  /** Tells when the keyboard comes up and goes. It takes its part of the window, as a second app beside this one does. */
-  onKeyboard(listener: (isUp: boolean) => void): Off {
-    let [width, height] = [innerWidth, innerHeight]
-    const measure = () => {
-      if (innerWidth !== width || innerHeight > height) [width, height] = [innerWidth, innerHeight]
-      const isWriting = Boolean(document.activeElement?.matches('input, textarea'))
-      listener(isWriting && innerHeight < 0.78 * height)
-    }
-    // The tap that ends the writing has to hit what was there.
-    const measureLater = () => void setTimeout(measure, 300)
-    addEventListener('resize', measure)
-    addEventListener('focusout', measureLater)
-    return () => {
-      removeEventListener('resize', measure)
-      removeEventListener('focusout', measureLater)
-    }
-  },
-  /** Layout units in pixels, by the same rule as the style sheets. */
-  px(units: number): number {
-    const width = innerWidth
-    const isFixed = width > 640 || (width > 480 && innerHeight <= 480)
-    return units === 750 ? width : (units * (isFixed ? 375 : width)) / 750
-  },
   /** http and https only. */
   openOutside(address: string): void {
     if (/^https?:\/\//i.test(address)) open(address, '_blank', 'noopener')
