@@ -79,8 +79,9 @@ const linePrice = (quantity: number, unit_price: number) => ({
   line_amount: totalOf([{ quantity, unit_price }]),
 })
 /** What is no longer offered costs nothing. */
+export const isOffered = ({ status }: QuotationItem) => !['replaced', 'cancelled'].includes(status)
 const sumsOf = (items: QuotationItem[], service_charge: number) => {
-  const offered = items.filter((one) => !['replaced', 'cancelled'].includes(one.status))
+  const offered = items.filter(isOffered)
   return {
     items_amount: totalOf(offered),
     service_charge,

@@ -4,10 +4,12 @@ import { aggregateReports } from '../data/aggregate-reports'
 import { approvesPapers, isOpen } from '../data/approvals'
 import {
   followWithItems,
+  isOffered,
   quotations as quotationsOf,
   quotedBy,
   writeQuotation,
   type Quotation,
+  type QuotationItem,
 } from '../data/quotations'
 import { customersOf } from '../data/signatures'
 import { find, need, paged, readBody, Refusal, textOf, type Ask, type Env } from '../http'
@@ -47,6 +49,14 @@ function view({ var: { company } }: Ask, { reports, ...quotation }: Quotation) {
   }
 }
 
+/** What the total leaves out says why. */
+function lineText(item: QuotationItem): string {
+  const { quantity, unit_price, line_amount, status } = item
+  const name = item.part_name_i18n?.en ?? (item.part_code || '-')
+  const price = `${quantity} x ${unit_price.toFixed(2)} = ${line_amount.toFixed(2)}`
+  return `${name}: ${isOffered(item) ? price : `${status} (${price})`}`
+}
+
 /** The font of the file has Latin letters only: parts go by their English names, a customer by its code. */
 function pdfOf({ var: { company }, req }: Ask, quotation: Quotation) {
   const customer = customersOf(company).find((one) => one.customer_id === quotation.customer_id)
@@ -56,10 +66,7 @@ function pdfOf({ var: { company }, req }: Ask, quotation: Quotation) {
       `Language: ${req.query('locale') ?? 'zh-CN'}`,
       `Customer: ${customer?.code ?? customer?.customer_id ?? '-'}`,
       `Date: ${quotation.quotation_date ?? '-'}`,
-      ...quotation.items.map(
-        (one) =>
-          `${one.part_name_i18n?.en ?? (one.part_code || '-')}: ${one.quantity} x ${one.unit_price.toFixed(2)} = ${one.line_amount.toFixed(2)}`,
-      ),
+      ...quotation.items.map(lineText),
       `Service: ${quotation.service_charge.toFixed(2)}`,
       `Total: CNY ${quotation.total_amount.toFixed(2)}`,
     ],
