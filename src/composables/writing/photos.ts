@@ -54,7 +54,19 @@ export interface UploadOptions {
   onFailed?(file: LocalFile, error: unknown): void
 }
 
-/** Uploads one after another. `failed` tells how many are missing: say so, a plain success would be a lie. */
+const uploads = new Map<LocalFile, Promise<string>>()
+
+/** A form that is left and opened again asks once more for photos that are still on their way. */
+function uploadOnce(file: LocalFile, send: (file: LocalFile) => Promise<string>): Promise<string> {
+  const upload = uploads.get(file) ?? send(file)
+  uploads.set(file, upload)
+  upload.catch(() => uploads.delete(file))
+  return upload
+}
+
+/**
+ * Uploads one after another, and each once. `failed` tells how many are missing: say so, a plain success would be a lie.
+ */
 export async function uploadAll(
   files: readonly LocalFile[],
   send: (file: LocalFile) => Promise<string>,
@@ -62,7 +74,7 @@ export async function uploadAll(
 ): Promise<{ addresses: string[]; failed: number }> {
   const addresses: string[] = []
   const upload = async (file: LocalFile) => {
-    const address = await send(file)
+    const address = await uploadOnce(file, send)
     addresses.push(address)
     onDone?.(file, address)
   }

@@ -9,7 +9,7 @@ import {
   updateQuotationItemAfterImages,
   uploadImage,
 } from '@/utils/api'
-import { useAfterPhotos } from './after-photos'
+import { openQuotation, useAfterPhotos } from './after-photos'
 import { useShownQuotation } from './shown-quotation'
 
 vi.mock('@/utils/api', async (original) => ({
@@ -79,4 +79,54 @@ test('a photo that stands at the work order stays, though that answers late or o
   answer([{ type: 'after_photo', url: '/done.jpg' }])
   await adding
   expect(stored).toEqual(['/done.jpg', '/own.jpg'])
+})
+
+test('whoever leaves the quotation and comes back finds its photos on their way, and each goes out once', async () => {
+  stored = ['/old.jpg']
+  vi.mocked(getWorkOrderAttachments).mockResolvedValue([])
+  let arrive!: (address: string) => void
+  vi.mocked(uploadImage).mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
+  const view = defineComponent(() => {
+    const opened = openQuotation('Q-1')
+    photos = opened.photos
+    shown = opened.shown
+    void shown.load()
+    return () => h('div')
+  })
+  const first = mountScreen(view, 'quotation-view')
+  await flushPromises()
+  const file = 'local://slow' as LocalFile
+  void photos.add(shown.groups.value[0]!, [file])
+  await flushPromises()
+  first.close()
+
+  mountScreen(view, 'quotation-view')
+  await flushPromises()
+  const shownPhotos = () => photos.photosOf(shown.groups.value[0]!)
+  expect([shownPhotos(), photos.sending.value]).toEqual([['/old.jpg', file], [file]])
+  void photos.again(shown.groups.value[0]!)
+  arrive('/slow.jpg')
+  await flushPromises()
+  expect(uploadImage).toHaveBeenCalledOnce()
+  expect([stored, shownPhotos()]).toEqual([
+    ['/old.jpg', '/slow.jpg'],
+    ['/old.jpg', '/slow.jpg'],
+  ])
+})
+
+test('a removed photo goes at once, and the last one stays when the work order has it, too', async () => {
+  stored = ['/done.jpg', '/own.jpg']
+  vi.mocked(getWorkOrderAttachments).mockResolvedValue([{ type: 'after_photo', url: '/done.jpg' }])
+  await open()
+  const group = () => shown.groups.value[0]!
+  expect(photos.lastingOf(group())).toEqual([])
+
+  let refuse!: (error: Error) => void
+  vi.mocked(updateQuotationItemAfterImages).mockReturnValueOnce(new Promise((_, reject) => (refuse = reject)))
+  const removing = photos.remove(group(), '/own.jpg')
+  expect([photos.photosOf(group()), photos.lastingOf(group())]).toEqual([['/done.jpg'], ['/done.jpg']])
+  await flushPromises()
+  refuse(new Error('refused'))
+  await removing
+  expect(photos.photosOf(group())).toEqual(['/done.jpg', '/own.jpg'])
 })

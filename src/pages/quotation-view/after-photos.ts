@@ -1,11 +1,13 @@
 /**
- * Photos of the finished work, for a quotation that is agreed. Each change of a group waits for the one before it. Photos
- * that the server doesn't have yet stay on this phone, marked, until they are sent or removed.
+ * Photos of the finished work, for a quotation that is agreed. Each change of a group waits for the one before it, and
+ * shows at once. Photos that the server doesn't have yet stay on this phone, marked, until they are sent or removed.
  */
 import { ref } from 'vue'
 import { getItemPhotoList, joined } from '@/components/quotation/photos'
 import { itemId, type QuotationItem } from '@/components/quotation/quotation'
+import { share } from '@/composables/reading/known'
 import { useDraft } from '@/composables/writing/drafts'
+import { failureWords } from '@/composables/writing/failure-words'
 import { uploadAll } from '@/composables/writing/photos'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/messages/toast'
@@ -15,8 +17,8 @@ import { translate } from '@/utils/i18n'
 import { failureText } from '@/utils/server/failure'
 import { readRecord, type Row } from '@/utils/server/replies'
 import { soon } from '@/utils/within'
-import type { ItemGroup } from './groups'
-import { log, readQuotation, type ShownQuotation } from './shown-quotation'
+import { afterPhotos, type ItemGroup } from './groups'
+import { log, readQuotation, useShownQuotation, type ShownQuotation } from './shown-quotation'
 
 interface Waiting {
   group: string
@@ -33,6 +35,7 @@ export function useAfterPhotos(shown: ShownQuotation) {
   const { id, quotation, sources } = shown
   const waiting = ref<Waiting[]>([])
   const sending = ref<LocalFile[]>([])
+  const removing = ref<string[]>([])
   const draft = useDraft({
     type: 'quotation_photos',
     typing: false,
@@ -44,7 +47,8 @@ export function useAfterPhotos(shown: ShownQuotation) {
 
   let last: Promise<unknown> = Promise.resolve()
   const inTurn = (work: () => Promise<void>): Promise<void> => {
-    const done = last.then(work)
+    // A reply that was asked for before may still undo what shows.
+    const done = last.then(work).finally(() => void quotation.renew())
     last = done.catch(() => {})
     return done
   }
@@ -79,10 +83,11 @@ export function useAfterPhotos(shown: ShownQuotation) {
     const ids = items.map(itemId)
     const shownNow = quotation.value.value
     if (!shownNow) return
-    const after = { after_photo_urls: photos, after_images: photos }
     quotation.set({
       ...shownNow,
-      items: shownNow.items?.map((one) => (ids.includes(itemId(one)) ? { ...one, ...after } : one)),
+      items: shownNow.items?.map((one) =>
+        ids.includes(itemId(one)) ? { ...one, ...afterPhotos(photos) } : one,
+      ),
     })
   }
   /** Every item of the group gets the same photos. */
@@ -134,13 +139,20 @@ export function useAfterPhotos(shown: ShownQuotation) {
     toast([missing, reason].filter(Boolean).join(' · '))
   }
 
+  const namedIn = ({ photos }: ItemGroup) => photos.after.filter((one) => !removing.value.includes(one))
+
   return {
     sending,
     photosOf: (group: ItemGroup) =>
       joined(
-        group.photos.after,
+        namedIn(group),
         waiting.value.filter((one) => one.group === nameOf(group)).map(({ photo }) => photo),
       ),
+    /** The last one would come back from the work order. */
+    lastingOf(group: ItemGroup): string[] {
+      const named = namedIn(group)
+      return named.length === 1 ? named.filter((one) => group.filed.includes(one)) : []
+    },
     async add(group: ItemGroup, files: readonly LocalFile[]): Promise<void> {
       const name = nameOf(group)
       waiting.value = [...waiting.value, ...files.map((photo) => ({ group: name, photo }))]
@@ -154,10 +166,12 @@ export function useAfterPhotos(shown: ShownQuotation) {
         void draft.keep()
         return
       }
+      const say = failureWords()
+      removing.value = [...removing.value, photo]
       await inTurn(async () => {
-        const now = await current(nameOf(group))
-        if (!now) return
         try {
+          const now = await current(nameOf(group))
+          if (!now) throw new Error('nobody can tell its photos')
           await save(
             now,
             now.photos.after.filter((one) => one !== photo),
@@ -165,10 +179,21 @@ export function useAfterPhotos(shown: ShownQuotation) {
           toast(t('photoRemoved'), { icon: 'success' })
         } catch (error) {
           log('photos', error)
-          const status = { 403: t('noPermission') }
-          toast(failureText(error, { status, server: true, fallback: t('uploadFailed') })!)
+          toast(say(error, translate('common.deleteFailed'), { 403: t('noPermission') }))
+        } finally {
+          removing.value = removing.value.filter((one) => one !== photo)
         }
       })
     },
   }
+}
+
+/** Photos on their way belong to the quotation, not to the view that began them: whoever comes back finds them so. */
+export function openQuotation(id: string) {
+  const opened = share(`quotation ${id}`, () => {
+    const shown = useShownQuotation(id)
+    return { shown, photos: useAfterPhotos(shown) }
+  })
+  opened.shown.clear()
+  return opened
 }

@@ -20,6 +20,8 @@ export interface ItemGroup {
   leader: QuotationItem
   items: QuotationItem[]
   photos: Record<Phase, string[]>
+  /** Photos of the finished work that the work order has, too: they show when the quotation names none. */
+  filed: string[]
 }
 
 /** Older items name their report, but not their work order. */
@@ -51,6 +53,9 @@ export function getItemGroupKey(item: QuotationItem, position: number): string {
   return `manual_${itemId(item) || position}_${part}`
 }
 
+/** What a save makes of an item. */
+export const afterPhotos = (photos: string[]) => ({ after_photo_urls: photos, after_images: photos })
+
 export function groupItems(items: readonly QuotationItem[], sources?: PhotoSources): ItemGroup[] {
   const { findings = [], files } = sources ?? {}
   const rows = withOrders(items, findings).map((item, position) => {
@@ -61,6 +66,7 @@ export function groupItems(items: readonly QuotationItem[], sources?: PhotoSourc
       key: getItemGroupKey(item, position),
       before: before.length ? before : findingPhotos(item, findings),
       after: getItemPhotoList(item, 'after', orderFiles),
+      filed: getItemPhotoList({ ...item, ...afterPhotos([]) }, 'after', orderFiles),
     }
   })
   return groupInOrder(
@@ -75,5 +81,6 @@ export function groupItems(items: readonly QuotationItem[], sources?: PhotoSourc
       before: joined(...members.map(({ before }) => before)),
       after: joined(...members.map(({ after }) => after)),
     },
+    filed: joined(...members.map(({ filed }) => filed)),
   }))
 }

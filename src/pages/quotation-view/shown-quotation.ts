@@ -77,6 +77,8 @@ export function useShownQuotation(id: string) {
     ),
     load: () => read('load'),
     renew: () => read('renew'),
+    /** Its photos stay known. */
+    clear: () => [quotation, approval.state, approval.history].forEach((one) => one.clear()),
     /** With the approval, as after a submission. */
     renewAll: () => Promise.all([quotation.renew(), approval.renew()]),
   }
