@@ -130,6 +130,23 @@ test('a write whose reply was lost is a success, and one that never arrived keep
   expect(pending(count)).toBe(449)
 })
 
+test('a corrected number goes out when its first try can no longer arrive', async () => {
+  const count = await open()
+  vi.useFakeTimers()
+  const arrives = server.recordCount.getMockImplementation()!
+  server.recordCount.mockImplementationOnce(async (...sent) => {
+    setTimeout(() => void arrives(...sent), 3000)
+    throw new RequestError('lost')
+  })
+  count.open(count.rows[0]!)
+  await count.save({ found: 1 }, { result: 'matched' })
+  const saved = count.save({ found: 7 }, { result: 'matched' })
+  await vi.advanceTimersByTimeAsync(6000)
+  await saved
+  vi.useRealTimers()
+  expect([stored[0]!.found, count.opened]).toEqual([7, null])
+})
+
 test("somebody else's finding for the same line isn't replaced without a question", async () => {
   const count = await open()
   const openWhileTheyFind = async (found: number) => {

@@ -6,11 +6,12 @@ import { useLoad } from '@/composables/reading/load'
 import { useReload } from '@/composables/reading/reload'
 import { useBusy } from '@/composables/screen/busy'
 import { merging } from '@/composables/writing/changes'
-import { useSureWrite } from '@/composables/writing/sure-write'
+import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/messages/toast'
 import { getCount, getOpenCounts, recordCount, type CountResource } from '@/utils/api'
 import { labelled, translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { timeLeft } from '@/utils/offline/requests'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { anyHolds } from '@/utils/text/match'
 import { within } from '@/utils/within'
@@ -62,13 +63,15 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
   const opened = shallowRef<{ taskId: string; line: L } | null>(null)
 
   const tasks = useLoad(async () => (await getOpenCounts<CountTask>(kind.resource)).items ?? [], {
-    failed: (error) => fail('loadTasks', 'loadTasksFailed', error),
+    failed(error) {
+      // The screen itself says so while it has nothing else to show.
+      if (tasks.value.value) fail('loadTasks', 'loadTasksFailed', error)
+      else log('error', 'loadTasks', error)
+    },
   })
   const task = computed(() => tasks.value.value?.find((one) => one.inventory_id === taskId.value))
   const figure = (name: string) => Number(task.value?.[name]) || 0
-  const lines = useCountLines<L>(kind.resource, taskId, (error) =>
-    fail('loadItems', 'loadItemsFailed', error),
-  )
+  const lines = useCountLines<L>(kind.resource, taskId, (error) => log('error', 'loadItems', error))
   const { list } = lines
 
   function choose(id: string): void {
@@ -132,13 +135,18 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
   )
 
   const saving = useBusy()
-  const write = useSureWrite<true>()
-  /** What was sent of the opened line. */
-  let sent: Partial<L>[] = []
+  const tried: Tried = { unsure: {} }
+  const write = useSureWrite<true>(tried)
+  /** What was sent of each line without a word of success. */
+  const sent = new Map<string, object[]>()
   let openedAt = 0
 
   /** With what somebody else has found for the same line since it was opened. Null when it isn't to be sent. */
-  async function withOthers(line: L, own: Record<string, unknown>): Promise<Record<string, unknown> | null> {
+  async function withOthers(
+    line: L,
+    own: Record<string, unknown>,
+    earlier: readonly object[],
+  ): Promise<Record<string, unknown> | null> {
     // Its sheet may have been open for as long as it takes to count a shelf. Whoever counts line after line doesn't wait
     // until all are read again.
     if (Date.now() - openedAt > 10_000) await within(2000, lines.renewOld(3000)).catch(() => {})
@@ -159,21 +167,26 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
     // Each save says anew what lies there, also when nobody has touched it. An untouched remark says nothing.
     const begun = { remark: line['remark' as keyof L] }
     const { fields, mayReplace } = merging()
-    const both = fields(theirs, own, [begun, line, ...sent].map(plain), Object.fromEntries(names))
-    if (!(await mayReplace())) return null
-    sent.push(own as Partial<L>)
-    return both
+    const both = fields(theirs, own, [begun, line, ...earlier].map(plain), Object.fromEntries(names))
+    return (await mayReplace()) ? both : null
   }
 
   async function save(entered: Record<string, unknown>, shown: Partial<L>): Promise<void> {
     const { taskId: id, line } = opened.value!
-    const body = await withOthers(line, entered)
+    const key = `${id} ${line.id}`
+    const earlier = sent.get(key) ?? []
+    const body = await withOthers(line, entered, earlier)
     if (!body) return
+    sent.set(key, [...earlier, entered])
+    // The first try of what was corrected may still arrive, and would put it back.
+    const attempt = tried.unsure[key]
+    const isCorrected = JSON.stringify(earlier.at(-1)) !== JSON.stringify(entered)
+    if (attempt && isCorrected) await new Promise((resolve) => setTimeout(resolve, timeLeft({ attempt })))
     const holds = (one: L) =>
       Object.entries(body).every(([field, value]) => isSame(one[field as keyof L], value))
     try {
       await write(
-        `${id} ${line.id}`,
+        key,
         async () => {
           await recordCount(kind.resource, id, line.id, body)
           return true
@@ -189,6 +202,7 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
       if (isRefusal(statusOf(error))) void read('renew')
       return
     }
+    sent.delete(key)
     opened.value = null
     toast(t('countSuccess'), { icon: 'success' })
     if (id !== taskId.value) return
@@ -252,7 +266,6 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
     },
     opened,
     open: saving.whenFree((line: L) => {
-      sent = []
       opened.value = { taskId: taskId.value, line }
       openedAt = Date.now()
       // Until it is saved, it is mostly known whether somebody else has counted it.

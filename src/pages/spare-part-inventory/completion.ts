@@ -100,6 +100,8 @@ export function useCompletion(count: Count<PartLine>) {
     preview: computed(() => opened.value?.preview),
     preparing: preparing.busy,
     completing: completing.busy,
+    /** What is being completed stays as it was announced. */
+    whenFree: completing.whenFree,
     close,
     open: () =>
       preparing.run(async () => {
