@@ -5,16 +5,12 @@ async function openFromHome(page: Page, name: string) {
   await page.getByRole('button', { name: '更多' }).tap()
   await page.getByText(name, { exact: true }).tap()
 }
-async function choose(page: Page, task: string) {
-  await page.getByText(/^请选择进行中/).tap()
-  await page.getByRole('option', { name: task }).tap()
-}
 
 test('counted parts change the stock by just their differences', async ({ page, server }) => {
   const stock = async () => (await server.read('spare-parts?keyword=TW-640')).items[0].quantity
   const before = await stock()
   await openFromHome(page, '备件盘点')
-  await choose(page, '油品间抽盘')
+  await page.getByRole('button', { name: '油品间抽盘' }).tap()
   await page.getByPlaceholder(/搜索/).fill('tw-640')
   const card = page.locator('li .card', { hasText: 'TW-640' })
   await card.getByRole('button').first().tap()
@@ -35,13 +31,13 @@ test('counted parts change the stock by just their differences', async ({ page, 
   await expect(page.getByText('+1 / -0')).toBeVisible()
   await server.fail('/complete', { lost: true })
   await page.getByRole('button', { name: '确认完成' }).tap()
-  await expect(page.getByText('请先选择一个备件盘点任务')).toBeVisible()
+  await expect(page.getByRole('button', { name: '年终备件盘点' })).toBeVisible()
   expect(await stock()).toBe(before + 1)
 })
 
 test('a crane is found by its label and recorded at another place', async ({ page }) => {
   await openFromHome(page, '设备盘点')
-  await choose(page, '年度设备盘点')
+  await page.getByRole('button', { name: '年度设备盘点' }).tap()
   await page.getByRole('button', { name: '扫码盘点' }).tap()
   await page.getByRole('button', { name: /摄像头扫码/ }).tap()
   const sheet = page.getByRole('dialog', { name: '盘点确认' })
