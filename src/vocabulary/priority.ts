@@ -74,8 +74,8 @@ export const purchasePriority = vocabulary(
 export const requestPriority = vocabulary({
   low: { key: 'purchaseRequest.priorityLow' },
   normal: { key: 'purchaseRequest.priorityNormal', sent: ['medium'] },
-  high: { key: 'purchaseRequest.priorityHigh' },
-  urgent: { key: 'purchaseRequest.priorityUrgent' },
+  high: { key: 'purchaseRequest.priorityHigh', tone: 'danger' },
+  urgent: { key: 'purchaseRequest.priorityUrgent', tone: 'danger' },
 })
 
 /** The choices of a quick repair, lowest first, with what is sent for each. */

@@ -14,7 +14,7 @@ it('names an order and who does it with what is known', () => {
   expect(bare).toMatchObject({
     title: 'W-1',
     assignee: { text: '未分配', faint: true },
-    priority: { text: '紧急', tone: 'neutral' },
+    tags: [{ text: '紧急', tone: 'danger' }, status],
   })
 })
 

@@ -19,14 +19,15 @@ export interface CardFact {
 
 export interface OrderCardData {
   title: string
-  /** Type and status, beside the title. */
+  /** The status, and what presses, beside the title. */
   tags?: Tag[]
   /** One line of facts below the title. */
   meta?: CardFact[]
   /** Further facts; a text without an icon has its line for itself. */
   lines?: CardFact[]
   assignee?: CardFact
-  priority?: Tag
+  /** What else it is, in the foot. */
+  marks?: Tag[]
   time?: string
 }
 
@@ -48,15 +49,17 @@ export function orderCard(
   title = localizedEquipmentName(order),
 ): OrderCardData {
   const person = assignee(order)
+  const [type, priority] = [orderType.tag(order.type), priorityTag(order.priority)]
+  const presses = priority.tone === 'danger'
   return {
     title: order.title || title || order.work_order_id,
-    tags: [orderType.tag(order.type), status],
+    tags: presses ? [priority, status] : [status],
     meta: [
       { text: order.customer_name ?? '', icon: faBuilding },
       { text: equipmentTypeOf(order), icon: faTag },
     ],
     assignee: { text: person || t('workorderDetail.unassigned'), icon: faUser, faint: !person },
-    priority: priorityTag(order.priority),
+    marks: presses ? [type] : [type, priority],
     time: formatTime(order.created_at, 'minute'),
   }
 }
@@ -64,7 +67,7 @@ export function orderCard(
 /** The word in the user's language, in the colour of its level. */
 export const priorityTag = (priority: unknown): Tag => ({
   text: priorityWord.tag(priority).text,
-  tone: listPriority.tag(priority).tone,
+  tone: priorityWord.is(priority, 'urgent') ? 'danger' : listPriority.tag(priority).tone,
 })
 
 export function groupCard(group: HierarchyGroup): GroupCardData {
