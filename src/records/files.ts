@@ -1,6 +1,6 @@
 /** Files that belong to a record, in whatever form the server names them. */
 import type { Attachment } from '@/types'
-import { firstText, readList } from '@/utils/server/replies'
+import { attachmentLists, firstText, readList } from '@/utils/server/replies'
 import { resolveFileUrl } from '@/utils/session/server-address'
 
 const addressFields = ['url', 'file_url', 'fileUrl', 'download_url', 'downloadUrl', 'path']
@@ -34,7 +34,7 @@ const nameFields = [
 ]
 
 function readFiles(reply: unknown): OrderFile[] {
-  return readList<Attachment>(reply, ['attachments', 'items', 'data', 'data.attachments', 'data.items'])
+  return readList<Attachment>(reply, attachmentLists)
     .filter(Boolean)
     .map((entry) => ({
       ...entry,

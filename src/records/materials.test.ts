@@ -13,7 +13,7 @@ it.each([
   ],
   [{ part_code: 'X', created: '2026-03-01' }, ['X--2026-03-01-0', '', 'X', '', 0, '']],
 ])('reads a booked part wherever its record holds it: %j', (record, read) => {
-  const [found] = readMaterials({ items: [record, null] })
+  const [found] = readMaterials([record, null])
   const { id, part_id, part_code, part_name, quantity, batch_no } = found!
   expect([id, part_id, part_code, part_name, quantity, batch_no]).toEqual(read)
 })

@@ -11,7 +11,6 @@ import {
   getEquipmentTypes,
   getLocationOptions,
   getManufacturerOptions,
-  type ListReply,
 } from '@/utils/api'
 import { buildOptions, categoryFields, flattenTree, type TreeOption } from '@/utils/text/options'
 import { firstText, readList, type Row } from '@/utils/server/replies'
@@ -19,7 +18,7 @@ import { firstText, readList, type Row } from '@/utils/server/replies'
 /** A list by its names in the user's language, where it has any, with places and departments below their parents. */
 const useChoices = (
   shared: string,
-  ask: () => Promise<ListReply>,
+  ask: () => Promise<Row[]>,
   id: readonly string[],
   name: readonly string[],
 ) => {
@@ -86,7 +85,7 @@ export function useLists() {
 export function useTypeLists(type: () => string) {
   const types = useChoices(
     'equipment types',
-    () => getEquipmentTypes({ is_active: true, exclude_category: 'tool' }),
+    () => getEquipmentTypes<Row>({ is_active: true, exclude_category: 'tool' }),
     ['type_id', 'value', 'id'],
     ['name', 'label'],
   )

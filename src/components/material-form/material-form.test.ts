@@ -18,7 +18,7 @@ vi.mock('@/utils/api', () => ({
   addWorkOrderMaterials: vi.fn(),
   getSparePartCategoryOptions: vi.fn(async () => []),
   getSpareParts: vi.fn(async () => []),
-  getStorageLocationOptions: vi.fn(async () => ({ data: [{ location_id: 'L-1', name: 'Shelf' }] })),
+  getStorageLocationOptions: vi.fn(async () => [{ location_id: 'L-1', name: 'Shelf' }]),
   getWorkOrderMaterials: vi.fn(),
   parseBarcode: vi.fn(),
 }))
@@ -69,7 +69,7 @@ beforeEach(async () => {
   store.set('kalvio_tenant_id', 'T-1')
   await OfflineStorage.clearAll()
   vi.mocked(MobileAuth.get).mockImplementation(async () => [part])
-  vi.mocked(api.getWorkOrderMaterials).mockResolvedValue({ items: [{ id: 'M-1', part_id: 'P-1' }] })
+  vi.mocked(api.getWorkOrderMaterials).mockResolvedValue([{ id: 'M-1', part_id: 'P-1' }])
 })
 afterEach(() => scope.stop())
 

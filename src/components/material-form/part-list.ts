@@ -96,7 +96,7 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
 
   const allParts = computed(() => readParts(all.options.value, fields))
   const firstParts = computed(() => readParts(first.options.value, fields))
-  const bomParts = computed(() => readParts(bomRows.value, fields))
+  const bomParts = computed(() => readParts(bomRows.value ?? [], fields))
   const known = computed(() => (allParts.value.length > 0 ? allParts.value : firstParts.value))
   const offered = computed(() =>
     scope.value === 'bom' && !bomIsUnknown.value ? bomParts.value : known.value,

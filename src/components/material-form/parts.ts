@@ -2,7 +2,7 @@
 import type { Label } from '@/composables/asking/scan'
 import type { SparePartOption } from '@/types'
 import { anyHolds, matchExact } from '@/utils/text/match'
-import { firstOf, firstText, readList } from '@/utils/server/replies'
+import { firstOf, firstText, type Row } from '@/utils/server/replies'
 import type { Tone } from '@/vocabulary/tone'
 
 export interface PartFields {
@@ -16,10 +16,10 @@ const priceFields = ['unit_price', 'current_cost', 'cost_price']
 
 /** Rows without an id can't be booked and are left out. */
 export function readParts(
-  reply: unknown,
+  rows: readonly Row[],
   { numbers = ['part_number', 'part_no'], freeParts = false }: PartFields = {},
 ): SparePartOption[] {
-  return readList<Record<string, unknown>>(reply).flatMap((row) => {
+  return rows.flatMap((row) => {
     const id = firstText(row, ['spare_part_id', 'part_id', 'value', 'id'])
     if (!id) return []
     const price = freeParts

@@ -4,7 +4,7 @@ import { useLoad } from '@/composables/reading/load'
 import type { ApprovalRecord, ApprovalStep } from '@/types'
 import { apiRequest, getApprovalHistory } from '@/utils/api'
 import { path } from '@/utils/server/address'
-import { readList, readRecord } from '@/utils/server/replies'
+import { readRecord } from '@/utils/server/replies'
 
 export interface ApprovalState {
   approval_status?: string | null
@@ -24,7 +24,7 @@ export const readApproval = async ({ resource, id }: Paper): Promise<ApprovalSta
 
 /** By step; of equal ones, and of those without a number, in the server's order. */
 async function readHistory({ type, id }: Paper): Promise<ApprovalStep[]> {
-  const entries = readList<ApprovalStep>(await getApprovalHistory(type, id), ['data'])
+  const entries = await getApprovalHistory(type, id)
   return entries.toSorted((one, other) => (one.step_number ?? 0) - (other.step_number ?? 0))
 }
 

@@ -25,7 +25,7 @@ const button = (text: string) =>
 beforeEach(async () => {
   await setLocale('en')
   store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
-  vi.mocked(api.getSpareParts).mockResolvedValue({ items: [] })
+  vi.mocked(api.getSpareParts).mockResolvedValue([])
   vi.mocked(api.getWorkOrderMaterials).mockResolvedValue([])
 })
 
@@ -53,7 +53,7 @@ it('names a part once, an order by its status, and its checklist by whichever co
 it('shows what is booked on a group and what still waits, whatever fails', async () => {
   vi.mocked(api.getWorkOrderMaterials).mockImplementation(async (id) => {
     if (id === 'W-2') throw new Error('no')
-    return { items: [{ id: 'M-1', part_code: '6308', quantity: 2 }] }
+    return [{ id: 'M-1', part_code: '6308', quantity: 2 }]
   })
   vi.mocked(api.getSpareParts).mockRejectedValue(new Error('no'))
   const queue = (workOrderId: string, partName: string) =>

@@ -2,7 +2,6 @@
 import { useSureWrite } from '@/composables/writing/sure-write'
 import type { ApprovalRecord } from '@/types'
 import { apiRequest, getMyApprovedApprovals, getPendingApprovals } from '@/utils/api'
-import { readList } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
 import { approvalStatus } from '@/vocabulary/approval-status'
 import { acting, type Approval } from './actions'
@@ -43,9 +42,7 @@ async function readAll(
     const known = read.size
     // Each page tells whether there is another one.
     // oxlint-disable-next-line no-await-in-loop
-    const reply = await ask({ page, page_size: 100 })
-    if (!reply) throw new RequestError('')
-    const rows = readList<ApprovalRecord>(reply, ['items', 'list'])
+    const { rows } = await ask({ page, page_size: 100 })
     rows.forEach((row) => read.set(recordIdOf(row), row))
     // The server may send fewer than were asked for, but not fewer than the screen's own pages hold.
     if (rows.length < 20 || read.size === known || isEnough(read)) return read

@@ -25,7 +25,7 @@ export interface BookedMaterials {
   /** What waits now, beside the records that are shown. */
   showWaiting(): Promise<void>
   /** The server has saved these records, and perhaps changed others. */
-  add(orderId: string, saved: unknown): void
+  add(orderId: string, saved?: readonly MaterialRecord[]): void
 }
 
 const ofOrder = (orderId: string) =>
@@ -72,7 +72,7 @@ export function useBookedMaterials(): BookedMaterials {
       if (waiting.value.length) await showWaiting()
     },
     showWaiting,
-    add(orderId: string, saved: unknown) {
+    add(orderId: string, saved?: readonly MaterialRecord[]) {
       const { value, set, load } = ofOrder(orderId)
       const merge = () => set(mergeMaterials(value.value ?? [], readMaterials(saved)))
       merge()

@@ -1,22 +1,19 @@
 /** Spare parts with their stock, their categories and their places: one list each for all forms, as the server sends it. */
 import { getSparePartCategoryOptions, getSpareParts, getStorageLocationOptions } from '@/utils/api'
 import { MobileAuth } from '@/utils/mobile-auth'
-import { readList } from '@/utils/server/replies'
+import { readList, type Row } from '@/utils/server/replies'
 import { known } from '../reading/known'
 import { useOptions } from '../reading/options'
-
-type Row = Record<string, unknown>
 
 export const findParts = async (query: object): Promise<Row[]> =>
   readList(await MobileAuth.get('/api/v1/spare-parts/options', query))
 
 const lists = {
   /** They name what was booked, and are there before all others. */
-  'spare parts': async () => readList<Row>(await getSpareParts({ page: 1, page_size: 200 })),
+  'spare parts': () => getSpareParts({ page: 1, page_size: 200 }),
   'all spare parts': () => findParts({ limit: 2000 }),
-  'spare part categories': async () => readList<Row>(await getSparePartCategoryOptions()),
-  'storage places': async () =>
-    readList<Row>(await getStorageLocationOptions('spare_part'), ['data', 'items']),
+  'spare part categories': () => getSparePartCategoryOptions(),
+  'storage places': () => getStorageLocationOptions('spare_part'),
 }
 
 export const useStockList = (name: keyof typeof lists) => useOptions<Row>(lists[name], { shared: name })

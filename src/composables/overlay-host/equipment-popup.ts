@@ -22,7 +22,6 @@ import { writeLog } from '@/utils/log'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { can, requirePermission } from '@/utils/permissions'
 import { statusOf } from '@/utils/server/failure'
-import { hasMoreRows, readList } from '@/utils/server/replies'
 import { resolveFileUrl } from '@/utils/session/server-address'
 
 export type HistoryTab = 'maintenance' | 'repair' | 'spare'
@@ -49,7 +48,6 @@ export interface PopupHost {
   star?: FavoriteOptions
 }
 
-const pageSize = 10
 const requests = {
   maintenance: getEquipmentMaintenanceHistory,
   repair: getEquipmentRepairHistory,
@@ -101,11 +99,7 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
   const historyOf = (tab: HistoryTab) =>
     usePagedList<HistoryRow>({
       about,
-      async load(page) {
-        const reply = await requests[tab](id.value, { page, page_size: pageSize })
-        const rows = readList<HistoryRow>(reply)
-        return { rows, more: hasMoreRows(reply, rows, page, pageSize) }
-      },
+      load: (page) => requests[tab](id.value, { page, page_size: 10 }),
     })
   const history = {
     maintenance: historyOf('maintenance'),

@@ -1,7 +1,7 @@
 /** The customers to choose from: one list for every screen that offers them. */
 import { computed } from 'vue'
 import { getCustomerOptions } from '@/utils/api'
-import { firstText, readList, type Row } from '@/utils/server/replies'
+import { firstText } from '@/utils/server/replies'
 import { flattenTree, type TreeOption } from '@/utils/text/options'
 import { known } from './known'
 import type { Load } from './load'
@@ -9,7 +9,7 @@ import { useOptions, type Options } from './options'
 
 const name = 'customers'
 const ask = async () =>
-  flattenTree(readList<Row>(await getCustomerOptions()), {
+  flattenTree(await getCustomerOptions(), {
     id: ['value', 'customer_id', 'id'],
     name: ['label', 'name', 'customer_name'],
   })

@@ -55,7 +55,7 @@ export async function readGroupOrders(
     ids = idsIn(told)
   }
   if (ids.length) return Promise.all(ids.map((id) => readOrder(id, shown)))
-  return group ? readList(await getGroupWorkOrders(group)) : []
+  return group ? getGroupWorkOrders(group) : []
 }
 
 const isCancelled = ({ status }: WorkOrder) => ['cancelled', '已取消'].includes(lower(status ?? ''))

@@ -20,7 +20,6 @@ import {
 } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { orNull, statusOf } from '@/utils/server/failure'
-import { readList } from '@/utils/server/replies'
 import { approvalStatus } from '@/vocabulary/approval-status'
 import { loose } from '@/vocabulary/word'
 import { readGroupOrders, type GroupOrder } from './group'
@@ -43,12 +42,7 @@ export function useRecord(id: string) {
   const beside = <T>(ask: (of: string) => Promise<T>, what: string): Load<T> =>
     useLoad(() => ask(business()), { about: business, failed: warn(what) })
   const history = beside<ApprovalStep[]>(
-    async (of) =>
-      readList(await orNull(getApprovalHistory(record.value!.business_type!, of)), [
-        'items',
-        'data',
-        'history',
-      ]),
+    async (of) => (await orNull(getApprovalHistory(record.value!.business_type!, of))) ?? [],
     '[History]',
   )
   const orders: Load<GroupOrder[]> = beside(

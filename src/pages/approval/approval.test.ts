@@ -10,9 +10,9 @@ import type { ApprovalRecord } from '@/types'
 import * as api from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
+import type { Page } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
 import approval from './approval.vue'
-import { readPage } from './lists'
 
 vi.mock('@/utils/api', async (original) => ({
   ...(await original<object>()),
@@ -33,17 +33,6 @@ const rows = (count: number): ApprovalRecord[] =>
     business_title: `T${index + 1}`,
   }))
 
-it.each([
-  ['a total in the pager', { list: rows(20), pager: { total: 45 } }, 2, 45, true],
-  ['the last page', { items: rows(5), total: 45 }, 3, 45, false],
-  ['a full page without a total', { items: rows(20), total: 0 }, 1, 0, true],
-  ['a short one', { items: rows(19), total: 0 }, 1, 0, false],
-  ['a bare list, which is all', rows(20), 1, 20, false],
-  ['records under another name', { data: rows(3) }, 1, 0, false],
-])('reads %s', (_, reply, page, total, more) => {
-  expect(readPage(reply, page)).toMatchObject({ total, more })
-})
-
 let shown: TestScreen
 let waiting: ApprovalRecord[]
 const cards = () =>
@@ -60,9 +49,13 @@ beforeEach(async () => {
   store.set('kalvio_user', '{"user_id":"U-1"}')
   shownToast.value = null
   waiting = rows(3)
-  mocked.getPendingApprovals.mockImplementation(async () => ({ items: waiting, total: waiting.length }))
-  mocked.getMyApprovedApprovals.mockResolvedValue({ items: [] })
-  mocked.getMySubmissions.mockResolvedValue({ items: [] })
+  mocked.getPendingApprovals.mockImplementation(async () => ({
+    rows: waiting,
+    total: waiting.length,
+    more: false,
+  }))
+  mocked.getMyApprovedApprovals.mockResolvedValue({ rows: [], more: false })
+  mocked.getMySubmissions.mockResolvedValue({ rows: [], more: false })
   mocked.apiRequest.mockResolvedValue({})
   mocked.getNotifications.mockResolvedValue({ items: [] })
   mocked.markNotificationRead.mockResolvedValue({})
@@ -76,14 +69,14 @@ afterEach(async () => {
 })
 
 it('drops at once what was decided on its own screen, and reads the other lists when they are opened', async () => {
-  let answer = (_: { items: ApprovalRecord[] }) => {}
+  let answer = (_: Page<ApprovalRecord>) => {}
   mocked.getPendingApprovals.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
   emit('tenant-changed', { tenantId: 'T', tenantName: '' })
   shown.cover()
   mocked.getPendingApprovals.mockReturnValue(new Promise(() => {}))
   emit('approvals-acted', ['R2'])
   // It was asked before.
-  answer({ items: waiting })
+  answer({ rows: waiting, more: false })
   await flushPromises()
   shown.uncover()
   await flushPromises()
@@ -230,7 +223,7 @@ it('learns from the list whether a batch without an answer has arrived', async (
   // Dialog, comment and ticks are as they were. It has arrived late: it doesn't go out again.
   waiting = rows(1)
   const decided = rows(3).map((row) => ({ ...row, my_action: 'approved' }))
-  mocked.getMyApprovedApprovals.mockResolvedValue({ items: decided })
+  mocked.getMyApprovedApprovals.mockResolvedValue({ rows: decided, more: false })
   await openQuestion.value!.answer(true)
   await flushPromises()
   expect(document.querySelector('[role=dialog]')?.textContent).toMatch(/成功 2 条，失败 1 条.*T1/)

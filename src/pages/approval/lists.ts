@@ -3,22 +3,13 @@ import { computed, reactive, ref } from 'vue'
 import { recordIdOf } from '@/composables/approvals/approvals'
 import { useConfirmed } from '@/composables/reading/confirmed'
 import { useLoad } from '@/composables/reading/load'
-import { pageOf, usePagedList, type PagedList } from '@/composables/reading/paged-list'
+import { usePagedList, type PagedList } from '@/composables/reading/paged-list'
 import { useBus } from '@/composables/screen/timers'
 import type { ApprovalRecord } from '@/types'
 import { apiRequest, getMyApprovedApprovals, getMySubmissions, getPendingApprovals } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { statusOf } from '@/utils/server/failure'
-import { readList, readTotal } from '@/utils/server/replies'
-
-export const pageSize = 20
-
-export function readPage(reply: unknown, page: number) {
-  const rows = readList<ApprovalRecord>(reply, ['items', 'list'])
-  const total = readTotal(reply, ['total', 'total_count', 'count', 'pagination.total', 'pager.total'])
-  return pageOf(rows, page, pageSize, total)
-}
 
 const calls = {
   pending: getPendingApprovals,
@@ -38,7 +29,7 @@ function useApprovals(
     async load(page) {
       const upToDate = decided.asking()
       try {
-        const read = readPage(await calls[tab]({ page, page_size: pageSize }), page)
+        const read = await calls[tab]({ page, page_size: 20 })
         return { ...read, rows: upToDate(read.rows) }
       } catch (error) {
         // Whoever may not approve has nothing to approve.

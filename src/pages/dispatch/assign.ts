@@ -57,14 +57,10 @@ export function useChoice(item: () => UnassignedItem, staff: ReturnType<typeof u
 
   const candidates = useLoad<Candidates>(async () => {
     try {
-      const reply = await getAssigneeOptions({ ...assigneeParams(item()), include_all: showsAll.value })
-      const flags = (reply ?? {}) as { dispatch_on_duty_enabled?: boolean; filtered_by_on_duty?: boolean }
-      plansDuty.value = Boolean(flags.dispatch_on_duty_enabled)
-      return {
-        people: readAssignees(reply),
-        plansDuty: plansDuty.value,
-        onDutyOnly: Boolean(flags.filtered_by_on_duty),
-      }
+      const asked = { ...assigneeParams(item()), include_all: showsAll.value }
+      const { rows, ...duty } = await getAssigneeOptions(asked)
+      plansDuty.value = duty.plansDuty
+      return { people: readAssignees(rows), ...duty }
     } catch (error) {
       if (statusOf(error) === 403) return { people: [], plansDuty: false, onDutyOnly: false }
       warn('负责人候选接口失败，回退普通用户列表:', error)

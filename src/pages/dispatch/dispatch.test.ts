@@ -199,9 +199,11 @@ describe('giving work away', () => {
 })
 
 test('an engineer who is off duty keeps their name when only those on duty are listed again', async () => {
-  vi.mocked(getAssigneeOptions).mockImplementation(async (asked) =>
-    asked?.include_all ? [{ user_id: 'U-4', name: '张强', is_on_duty: false }] : [],
-  )
+  vi.mocked(getAssigneeOptions).mockImplementation(async (asked) => ({
+    rows: asked?.include_all ? [{ user_id: 'U-4', name: '张强', is_on_duty: false }] : [],
+    plansDuty: false,
+    onDutyOnly: false,
+  }))
   let choice!: Choice
   const setup = () => {
     choice = useChoice(() => order('1') as UnassignedItem, useStaff())

@@ -11,7 +11,6 @@ import { path } from '@/utils/server/address'
 import { apiRequest, getPendingCrossTenantDispatches } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { readList } from '@/utils/server/replies'
 
 export type DispatchState = 'pending' | 'accepted' | 'rejected'
 export const dispatchStates = ['pending', 'accepted', 'rejected'] as const
@@ -113,7 +112,7 @@ export function useIncoming() {
   /** Until the end of what was sent, also when its question was put aside: the opposite answer could overtake it. */
   const answering = useBusyRows()
   const write = useSureWrite<unknown>()
-  const read = async () => readList<Dispatch>(await getPendingCrossTenantDispatches(), ['items'])
+  const read = () => getPendingCrossTenantDispatches<Dispatch>()
   const list = useLoad(read, {
     failed: (error) => writeLog('error', 'pages/dispatch', '[Dispatch] 加载派单失败:', error),
   })

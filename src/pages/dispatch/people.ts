@@ -2,7 +2,7 @@
 import { useOptions } from '@/composables/reading/options'
 import type { User } from '@/types'
 import { getUserOptions } from '@/utils/api'
-import { firstText, readList } from '@/utils/server/replies'
+import { firstText } from '@/utils/server/replies'
 import { translate } from '@/utils/i18n'
 
 export interface Assignee {
@@ -13,8 +13,8 @@ export interface Assignee {
   is_on_duty: boolean | null
 }
 
-export const readAssignees = (reply: unknown): Assignee[] =>
-  readList<User>(reply)
+export const readAssignees = (users: readonly User[]): Assignee[] =>
+  users
     .map((user) => ({
       user_id: firstText(user, ['user_id', 'id']),
       name: firstText(user, ['name', 'real_name', 'username', 'account', 'user_id', 'id']),

@@ -43,7 +43,7 @@ async function readLeaves(template: string): Promise<StructureTemplateLeaf[]> {
 /** Who may not see the company's own fields has none, and with them no brands to tell apart. */
 async function readFields(): Promise<CustomField[]> {
   try {
-    return readList(await getCustomFieldOptions('equipment'))
+    return await getCustomFieldOptions('equipment')
   } catch (error) {
     if (isRefusal(statusOf(error))) return []
     throw error
@@ -61,12 +61,12 @@ export async function readBasis(id: string): Promise<Basis> {
   const [root, fields, types] = await Promise.all([
     getEquipment(id),
     readFields(),
-    getEquipmentTypes({ is_active: true, exclude_category: 'tool' }),
+    getEquipmentTypes<EquipmentType>({ is_active: true, exclude_category: 'tool' }),
   ])
   const brand = resolveBrandPrefixes(fields, root)
   return {
     root,
-    typeCandidates: typeFinder(readList<EquipmentType>(types), brand),
+    typeCandidates: typeFinder(types, brand),
     brandMissing: brand?.length === 0,
   }
 }
@@ -95,9 +95,7 @@ export function useModels(): Models {
     const list =
       lists.get(type) ??
       useLoad(async () =>
-        readList<Row>(await getEquipmentModelOptions(type))
-          .map(modelChoice)
-          .filter(({ value }) => value),
+        (await getEquipmentModelOptions(type)).map(modelChoice).filter(({ value }) => value),
       )
     lists.set(type, list)
     return list

@@ -4,7 +4,6 @@ import { useLatest } from '@/composables/reading/latest'
 import { useBus } from '@/composables/screen/timers'
 import { getPendingCrossTenantDispatches } from '@/utils/api'
 import { writeLog } from '@/utils/log'
-import { readList } from '@/utils/server/replies'
 
 interface Dispatch {
   is_hierarchy?: boolean
@@ -30,8 +29,8 @@ export function useDispatchCount() {
     async load(): Promise<void> {
       const isCurrent = latest.start()
       try {
-        const reply = await getPendingCrossTenantDispatches()
-        if (isCurrent()) count.value = countWaiting(readList<Dispatch>(reply, ['items']))
+        const dispatches = await getPendingCrossTenantDispatches<Dispatch>()
+        if (isCurrent()) count.value = countWaiting(dispatches)
       } catch (error) {
         writeLog('warn', 'pages/index', '[Home] 加载派单计数失败:', error)
       }

@@ -95,9 +95,9 @@ export function useCreation(page: Page<'inspection-create'>) {
   const assignees = shallowRef<Option[]>([])
   const offered = useLoad(async (department: string) => {
     const where = department ? { department_id: department } : { equipment_id: id }
-    const reply = await getAssigneeOptions({ ...where, include_all: false })
+    const { rows } = await getAssigneeOptions({ ...where, include_all: false })
     return buildOptions(
-      readList<object>(reply),
+      rows,
       ['user_id', 'value', 'id', 'username'],
       ['display_name', 'label', 'name', 'username'],
     )

@@ -10,7 +10,7 @@ import {
   getSupplierOptions,
   getWorkOrders,
 } from '@/utils/api'
-import { isRecord, readList, type Row } from '@/utils/server/replies'
+import { readList, type Row } from '@/utils/server/replies'
 import { buildOptions, flattenTree } from '@/utils/text/options'
 
 const rowsOf = (reply: unknown) => readList<Row>(reply, ['items', 'data', 'history'])
@@ -23,11 +23,7 @@ async function readDepartments() {
   const rows = await getDepartmentOptions().then(rowsOf, () => [])
   const options = flattenTree(rows, { ...departmentFields, parentId: ['parent_id', 'parentId'] })
   if (options.length) return options
-  const tree = await getDepartmentTree()
-  return flattenTree(Array.isArray(tree) ? tree : isRecord(tree) ? (tree.children as Row[]) : [], {
-    ...departmentFields,
-    children: 'children',
-  })
+  return flattenTree(await getDepartmentTree(), { ...departmentFields, children: 'children' })
 }
 
 const firstPage = { page: 1, page_size: 200 }

@@ -1,10 +1,8 @@
 /** One request with its approval and its receipts: each shows as soon as it is there. */
 import { useLoad } from '@/composables/reading/load'
 import { noReceipts } from '@/components/purchase-request/purchase'
-import type { ApprovalStep } from '@/types'
 import { getApprovalHistory, getPurchaseRequest, getPurchaseRequestReceipts } from '@/utils/api'
 import { orNull } from '@/utils/server/failure'
-import { readList } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
 
 export function useRequest(id: () => string) {
@@ -21,15 +19,9 @@ export function useRequest(id: () => string) {
   const receipts = useLoad(async () => (await orNull(getPurchaseRequestReceipts(id()))) ?? noReceipts, {
     about: id,
   })
-  const steps = useLoad(
-    async () =>
-      readList<ApprovalStep>(await orNull(getApprovalHistory('purchase_request', id())), [
-        'items',
-        'data',
-        'history',
-      ]),
-    { about: id },
-  )
+  const steps = useLoad(async () => (await orNull(getApprovalHistory('purchase_request', id()))) ?? [], {
+    about: id,
+  })
   const all = [request, receipts, steps]
   return {
     request,

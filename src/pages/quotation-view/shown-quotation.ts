@@ -7,7 +7,6 @@ import { useLoad } from '@/composables/reading/load'
 import { getQuotation, getWorkOrderAttachments } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { isRefusal, orNull, statusOf } from '@/utils/server/failure'
-import { readList } from '@/utils/server/replies'
 import { groupItems, withOrders, type PhotoSources } from './groups'
 
 export const log = (what: string, error: unknown) =>
@@ -46,15 +45,7 @@ export function useShownQuotation(id: string) {
 
   const items = () => quotation.value.value?.items ?? []
   const reports = useEach(readFindings)
-  const orders = useEach(async (order) =>
-    readList(await getWorkOrderAttachments(order), [
-      'attachments',
-      'items',
-      'data',
-      'data.attachments',
-      'data.items',
-    ]),
-  )
+  const orders = useEach(getWorkOrderAttachments)
   const sources = useLoad(async (): Promise<PhotoSources> => {
     const reported = await reports(items().map((item) => item.source_report_id))
     const findings = [...reported.found.values()].flat()

@@ -8,12 +8,11 @@ import type { PendingSignatureGroup, ServiceSignatureRecord } from '@/utils/serv
 import { emptyPeriod, type Period } from '@/components/period-sheet/period'
 import { daysAgoYmd, todayYmd } from '@/utils/text/format'
 import { buildOptions } from '@/utils/text/options'
-import { readList } from '@/utils/server/replies'
 
 export const useTechnicians = () =>
   useOptions(async () =>
     buildOptions(
-      readList<object>(await getUserOptions()),
+      await getUserOptions(),
       ['user_id', 'id', 'value'],
       ['name', 'full_name', 'username', 'label', 'user_id'],
     ),

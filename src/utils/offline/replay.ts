@@ -5,7 +5,7 @@ import type { OfflineRequest, QueuedFile } from '@/types'
 import { isRefusal, kindOf, statusOf } from '../server/failure'
 import { writeLog } from '../log'
 import { refusePicture } from './requests'
-import { firstText, readList, uploadedAddress } from '../server/replies'
+import { attachmentLists, firstText, readList, uploadedAddress } from '../server/replies'
 import { uploadWorkOrderFile } from '../server/request'
 import { resolveFileUrl } from '../session/server-address'
 
@@ -53,7 +53,7 @@ export async function sendEach<T>(
 
 /** Whether a file has arrived although its answer got lost: pictures have names that no other has. */
 export const findFile = (listed: unknown, file: string): object | undefined =>
-  readList<object>(listed, ['attachments', 'items', 'data', 'data.attachments', 'data.items']).find(
+  readList<object>(listed, attachmentLists).find(
     (each) => firstText(each, ['filename', 'file_name', 'name', 'original_name']) === nameOf(file),
   )
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { path, query } from './address'
-import { firstOf, hasMoreRows, readList, readPage, readRecord, readTotal, uploadedAddress } from './replies'
+import { firstOf, readList, readPage, readRecord, readTotal, uploadedAddress } from './replies'
 
 describe('addresses', () => {
   it('encodes ids and refuses those that lead elsewhere', () => {
@@ -38,6 +38,7 @@ describe('replies', () => {
       [20, 20, false],
     ],
     ['a total of 0 says nothing', { items: rows, total: 0 }, 1, [20, 0, true]],
+    ['a total in the pager', { list: rows, pager: { total: 45 } }, 2, [20, 45, true]],
     ['no list', null, 1, [0, 0, false]],
   ])('%s', (_, reply, page, expected) => {
     const read = readPage(reply, { page, page_size: 20 })
@@ -56,12 +57,12 @@ describe('replies', () => {
   it.each([
     [[1, 2], true],
     [[1], false],
-    [{ total_pages: 1, total: 99 }, false],
-    [{ total: 5 }, true],
-    [{ count: 4 }, false],
+    [{ items: [1, 2], total_pages: 2, total: 99 }, false],
+    [{ items: [1, 2], total: 5 }, true],
+    [{ items: [1, 2], count: 4 }, false],
     [{ items: [1, 2], total_pages: 0, total: 0 }, true],
   ])('knows from %j whether a third page follows', (reply, more) =>
-    expect(hasMoreRows(reply, readList(reply), 2, 2)).toBe(more),
+    expect(readPage(reply, { page: 2, page_size: 2 }, 0).more).toBe(more),
   )
 
   it.each([

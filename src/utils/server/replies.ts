@@ -87,9 +87,10 @@ export function readPage<T>(
 ): Page<T> {
   const whole = isRecord(reply) && isRecord(reply.data) ? reply.data : reply
   const rows = readList<T>(whole)
+  const pages = readTotal(whole, ['total_pages', 'pages'])
   const total = readTotal(whole, totals) ?? otherwise ?? rows.length
   const isFollowed = total > 0 ? (page - 1) * page_size + rows.length < total : rows.length >= page_size
-  return { rows, total, more: rows.length > 0 && isFollowed }
+  return { rows, total, more: pages ? page < pages : rows.length > 0 && isFollowed }
 }
 
 /** The same where a total may be that of the page only: a full one may have a next one. */
@@ -98,13 +99,8 @@ export function readFullPage<T>(reply: unknown, { page_size = Infinity }: PagePa
   return { rows, total: readTotal(reply, totals) || undefined, more: rows.length >= page_size }
 }
 
-/** Whether a page of history rows has a next one. A total of 0 is one that nobody counted: the rows tell. */
-export function hasMoreRows(reply: unknown, rows: readonly unknown[], page: number, size: number): boolean {
-  const pages = readTotal(reply, ['total_pages', 'pages'])
-  if (pages) return pages > page
-  const total = readTotal(reply, ['total', 'count', 'total_count'])
-  return total ? total > page * size : rows.length >= size
-}
+/** Where the files of a record stand. */
+export const attachmentLists = ['attachments', 'items', 'data', 'data.attachments', 'data.items']
 
 /** Where a record of a file has its address. */
 export const addressFields = [

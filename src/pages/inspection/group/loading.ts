@@ -3,7 +3,6 @@ import type { Owner, WorkOrder } from '@/types'
 import { getGroupWorkOrders, getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
 import { isGone, isRefusal, statusOf } from '@/utils/server/failure'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { readList } from '@/utils/server/replies'
 import { readChecklist } from '../checklist/reading'
 import { loadDraft } from '../saving/draft-store'
 import { askServerDraft } from '../saving/sending'
@@ -31,7 +30,7 @@ export async function loadChild(id: string): Promise<Child> {
 }
 
 export async function askGroup(groupId: string): Promise<Child[]> {
-  const orders = readList<WorkOrder>(await getGroupWorkOrders(groupId))
+  const orders = await getGroupWorkOrders(groupId)
   void keepCopies(orders)
   return orders.map((order) => newChild(order.work_order_id, order))
 }

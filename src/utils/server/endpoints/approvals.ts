@@ -1,7 +1,9 @@
 import type { ApprovalRecord, ApprovalStep } from '@/types'
 import { path, query } from '../address'
+import { readPage, type Page, type PageParams } from '../replies'
 import { apiRequest } from '../request'
-import type { Body, ListReply, Params, Reply } from './replies'
+import { RequestError } from '../request-error'
+import { askList, type Body, type Reply } from './replies'
 
 export const getApproval = async (recordId: string) =>
   apiRequest<ApprovalRecord | null>(path`/api/v1/approvals/${recordId}`)
@@ -39,7 +41,7 @@ export const resubmitGroupApproval = async (groupId: string, comment = '') =>
   apiRequest<Reply | null>(path`/api/v1/approvals/group/${groupId}/resubmit`, withComment(comment))
 
 export const getApprovalHistory = async (businessType: string, businessId: string) =>
-  apiRequest<ListReply<ApprovalStep>>(path`/api/v1/approvals/${businessType}/${businessId}/history`)
+  askList<ApprovalStep>(path`/api/v1/approvals/${businessType}/${businessId}/history`)
 
 /** The work orders of a group under approval. */
 export const getApprovalGroup = async (groupId: string) =>
@@ -51,9 +53,13 @@ export const getApprovalByBusiness = async (businessType: string, businessId: st
     path`/api/v1/approvals/by-business/${businessType}/${businessId}`,
   )
 
-const getApprovals = (list: string, params: Params) =>
-  apiRequest<ApprovalRecord[] | Reply>(`/api/v1/approvals/${list}${query(params, { keepEmpty: true })}`)
+async function getApprovals(list: string, params: PageParams): Promise<Page<ApprovalRecord>> {
+  const reply = await apiRequest(`/api/v1/approvals/${list}${query(params, { keepEmpty: true })}`)
+  // Whoever looks there for what has become of a decision must not take an empty reply for an empty list.
+  if (!reply) throw new RequestError('')
+  return readPage(reply, params)
+}
 
-export const getPendingApprovals = (params: Params = {}) => getApprovals('pending', params)
-export const getMySubmissions = (params: Params = {}) => getApprovals('my-submissions', params)
-export const getMyApprovedApprovals = (params: Params = {}) => getApprovals('my-approved', params)
+export const getPendingApprovals = (params: PageParams = {}) => getApprovals('pending', params)
+export const getMySubmissions = (params: PageParams = {}) => getApprovals('my-submissions', params)
+export const getMyApprovedApprovals = (params: PageParams = {}) => getApprovals('my-approved', params)

@@ -2,9 +2,9 @@
 import type { Equipment } from '@/types'
 import { path, query } from '../address'
 import { writeLog } from '@/utils/log'
-import { readFullPage, type Page, type PageParams } from '../replies'
+import { readFullPage, readPage, type Page, type PageParams } from '../replies'
 import { apiRequest } from '../request'
-import type { Body, ListReply, Params, Reply } from './replies'
+import { askList, type Body, type Params, type Reply } from './replies'
 
 /** With a `location_id` the equipment of that place. */
 export async function getEquipments({ location_id, ...params }: Params & PageParams = {}): Promise<
@@ -39,14 +39,17 @@ export interface HistorySummary {
 export const getEquipmentHistorySummary = async (id: string) =>
   apiRequest<HistorySummary>(path`/api/v1/equipment/${id}/history-summary`)
 
-export const getEquipmentMaintenanceHistory = async (id: string, params: Params = {}) =>
-  apiRequest<ListReply>(path`/api/v1/equipment/${id}/maintenance-history` + query(params))
+const getHistory = async (address: string, params: PageParams): Promise<Page<Reply>> =>
+  readPage(await apiRequest(address + query(params)), params, 0)
 
-export const getEquipmentRepairHistory = async (id: string, params: Params = {}) =>
-  apiRequest<ListReply>(path`/api/v1/equipment/${id}/repair-history` + query(params))
+export const getEquipmentMaintenanceHistory = async (id: string, params: PageParams = {}) =>
+  getHistory(path`/api/v1/equipment/${id}/maintenance-history`, params)
 
-export const getEquipmentSpareUsageHistory = async (id: string, params: Params = {}) =>
-  apiRequest<ListReply>(path`/api/v1/equipment/${id}/spare-usage-history` + query(params))
+export const getEquipmentRepairHistory = async (id: string, params: PageParams = {}) =>
+  getHistory(path`/api/v1/equipment/${id}/repair-history`, params)
+
+export const getEquipmentSpareUsageHistory = async (id: string, params: PageParams = {}) =>
+  getHistory(path`/api/v1/equipment/${id}/spare-usage-history`, params)
 
 export interface EquipmentFeature {
   properties: Partial<Equipment>
@@ -60,25 +63,27 @@ export function getGISEquipments(params: Params = {}): Promise<{ features?: Equi
   return apiRequest(target)
 }
 
-export const getCustomFieldOptions = (scope = 'equipment') =>
-  apiRequest<ListReply>(`/api/v1/custom-fields/options${query({ scope }, { keepEmpty: true })}`)
+export const getCustomFieldOptions = <T = Reply>(scope = 'equipment') =>
+  askList<T>(`/api/v1/custom-fields/options${query({ scope }, { keepEmpty: true })}`)
 
 /** Nodes with `location_id` (or `key`, `id`), `name` (or `title`), `equipment_count` and `children`. */
 export const getLocationTree = (params: { include_components?: boolean } = {}) =>
-  apiRequest<Reply[]>(`/api/v1/locations/tree${query(params)}`)
+  askList(`/api/v1/locations/tree${query(params)}`)
 
-export const getLocationOptions = () => apiRequest<ListReply>('/api/v1/locations/options')
+export const getLocationOptions = () => askList('/api/v1/locations/options')
 
-export const getEquipmentCategoryOptions = () => apiRequest<ListReply>('/api/v1/equipment-categories/options')
+export const getEquipmentCategoryOptions = () => askList('/api/v1/equipment-categories/options')
 
-export function getEquipmentTypes(params: { is_active?: boolean; exclude_category?: string } = {}) {
+export function getEquipmentTypes<T = Reply>(
+  params: { is_active?: boolean; exclude_category?: string } = {},
+): Promise<T[]> {
   const is_active = 'is_active' in params ? Boolean(params.is_active) : undefined
-  return apiRequest<ListReply>(
+  return askList<T>(
     `/api/v1/equipment-types${query({ is_active, exclude_category: params.exclude_category })}`,
   )
 }
 
 export const getEquipmentModelOptions = (typeId?: string) =>
-  apiRequest<ListReply>(`/api/v1/equipment-models/options${query({ type_id: typeId, limit: 500 })}`)
+  askList(`/api/v1/equipment-models/options${query({ type_id: typeId, limit: 500 })}`)
 
-export const getManufacturerOptions = () => apiRequest<ListReply>('/api/v1/manufacturer-dict/options')
+export const getManufacturerOptions = () => askList('/api/v1/manufacturer-dict/options')

@@ -1,12 +1,11 @@
 /** What an order uses up: materials and costs, and the spare parts to choose from. */
 import type { CostLine, MaterialRecord } from '@/types'
 import { path, query } from '../address'
-import { readList, readRecord } from '../replies'
+import { readRecord } from '../replies'
 import { apiRequest } from '../request'
-import type { Body, ListReply, Params, Reply } from './replies'
+import { askList, type Body, type Params, type Reply } from './replies'
 
-export const getWorkOrderMaterials = async (id: string) =>
-  apiRequest<ListReply<MaterialRecord>>(path`/api/v1/work-orders/${id}/materials`)
+export const getWorkOrderMaterials = async (id: string) => askList(path`/api/v1/work-orders/${id}/materials`)
 
 /** An empty reply, or `saved` of 0, is a failure. */
 export const addWorkOrderMaterials = async (id: string, body: Body) =>
@@ -20,7 +19,7 @@ export const addWorkOrderMaterials = async (id: string, body: Body) =>
 
 /** All lines of an order. */
 export const getWorkOrderCostItems = async (id: string): Promise<CostLine[]> =>
-  readList(await apiRequest(path`/api/v1/cost/work-orders/${id}/items`))
+  askList(path`/api/v1/cost/work-orders/${id}/items`)
 
 /** The line as the server has it; not every server tells it. */
 export const addWorkOrderCostItem = async (id: string, data: Body): Promise<CostLine | null> =>
@@ -33,15 +32,14 @@ export const updateWorkOrderCostItem = async (
 ): Promise<CostLine | null> =>
   readRecord(await apiRequest(path`/api/v1/cost/work-orders/${id}/items/${item}`, { method: 'PUT', data }))
 
-export const getLaborRateOptions = () => apiRequest<Reply[]>('/api/v1/cost/labor-rates/options')
+export const getLaborRateOptions = () => askList('/api/v1/cost/labor-rates/options')
 
-export const getSupplierOptions = () => apiRequest<ListReply>('/api/v1/suppliers/options')
+export const getSupplierOptions = () => askList('/api/v1/suppliers/options')
 
 export const getSpareParts = (params: Params = {}) =>
-  apiRequest<ListReply>(`/api/v1/spare-parts${query(params, { keepEmpty: true })}`)
+  askList(`/api/v1/spare-parts${query(params, { keepEmpty: true })}`)
 
-export const getSparePartCategoryOptions = () =>
-  apiRequest<ListReply>('/api/v1/spare-part-categories/options')
+export const getSparePartCategoryOptions = () => askList('/api/v1/spare-part-categories/options')
 
 export interface ParsedBarcode {
   matched?: boolean
@@ -53,6 +51,4 @@ export const parseBarcode = (barcode: string) =>
   apiRequest<ParsedBarcode | null>('/api/v1/barcode-rules/parse', { method: 'POST', data: { barcode } })
 
 export const getStorageLocationOptions = (resource = 'spare_part') =>
-  apiRequest<ListReply>(
-    `/api/v1/storage-locations/options${query({ for_resource: resource }, { keepEmpty: true })}`,
-  )
+  askList(`/api/v1/storage-locations/options${query({ for_resource: resource }, { keepEmpty: true })}`)

@@ -1,15 +1,17 @@
 /** Users, customers and departments to choose from, and work lent to other tenants. */
+import type { User } from '@/types'
+import { readList } from '../replies'
 import { apiRequest } from '../request'
-import type { ListReply, Reply } from './replies'
+import { askList, type Reply } from './replies'
 
-export const getPendingCrossTenantDispatches = () =>
-  apiRequest<ListReply>('/api/v1/cross-tenant/dispatches/pending')
+export const getPendingCrossTenantDispatches = <T>() => askList<T>('/api/v1/cross-tenant/dispatches/pending')
 
-export const getUserOptions = () => apiRequest<ListReply>('/api/v1/users/options')
+export const getUserOptions = () => askList<User>('/api/v1/users/options')
 
-export const getCustomerOptions = () => apiRequest<ListReply>('/api/v1/customers/options')
+export const getCustomerOptions = () => askList('/api/v1/customers/options')
 
-/** The roots, or one root with `children`. */
-export const getDepartmentTree = () => apiRequest<Reply[] | Reply>('/api/v1/departments/tree')
+/** The uppermost ones, each with its `children`. */
+export const getDepartmentTree = async (): Promise<Reply[]> =>
+  readList(await apiRequest('/api/v1/departments/tree'), ['items', 'data', 'children'])
 
-export const getDepartmentOptions = () => apiRequest<ListReply>('/api/v1/departments/options')
+export const getDepartmentOptions = () => askList('/api/v1/departments/options')

@@ -1,5 +1,7 @@
-/** Shapes in which lists arrive. `utils/server/replies` reads them. */
+/** What the endpoints share. */
 import type { HierarchyGroup } from '@/types'
+import { readList } from '../replies'
+import { apiRequest } from '../request'
 
 export type Params = Record<string, unknown>
 export type Body = object
@@ -15,3 +17,6 @@ export interface GroupListReply {
 
 /** The record itself, or a wrapper with the record in `data`. `readRecord` takes both. */
 export type RecordReply<T = Reply> = T & { data?: T }
+
+/** A list that comes as a whole, however the server wraps it. */
+export const askList = async <T = Reply>(target: string): Promise<T[]> => readList(await apiRequest(target))

@@ -1,10 +1,18 @@
 /** Work orders and groups, and what hangs off them: ratings, attachments, checklists and drafts. */
 import { patience } from '@/platform/patience'
-import type { Attachment, WorkOrder } from '@/types'
+import type { Attachment, User, WorkOrder } from '@/types'
 import { path, query } from '../address'
-import { firstText, readFullPage, readRecord, type Page, type PageParams } from '../replies'
+import {
+  attachmentLists,
+  firstText,
+  readFullPage,
+  readList,
+  readRecord,
+  type Page,
+  type PageParams,
+} from '../replies'
 import { apiRequest } from '../request'
-import type { Body, GroupListReply, ListReply, Params, Reply } from './replies'
+import { askList, type Body, type GroupListReply, type ListReply, type Params, type Reply } from './replies'
 
 const plain = { keepEmpty: true }
 
@@ -77,9 +85,19 @@ export interface AssigneeParams {
   include_all?: boolean
 }
 
-export const getAssigneeOptions = (params: AssigneeParams = {}) => {
+export interface Assignees {
+  rows: User[]
+  /** The server plans shifts. */
+  plansDuty: boolean
+  onDutyOnly: boolean
+}
+
+export const getAssigneeOptions = async (params: AssigneeParams = {}): Promise<Assignees> => {
   const { department_id, equipment_id, at_datetime, include_all } = params
-  return apiRequest<ListReply>(
+  const reply = await apiRequest<{
+    dispatch_on_duty_enabled?: boolean
+    filtered_by_on_duty?: boolean
+  } | null>(
     `/api/v1/work-orders/assignee-options${query({
       department_id,
       equipment_id,
@@ -87,16 +105,21 @@ export const getAssigneeOptions = (params: AssigneeParams = {}) => {
       include_all: Boolean(include_all),
     })}`,
   )
+  return {
+    rows: readList(reply),
+    plansDuty: Boolean(reply?.dispatch_on_duty_enabled),
+    onDutyOnly: Boolean(reply?.filtered_by_on_duty),
+  }
 }
 
 export const getGroupWorkOrders = async (groupId: string) =>
-  apiRequest<WorkOrder[]>(path`/api/v1/work-order-groups/${groupId}/work-orders`)
+  askList<WorkOrder>(path`/api/v1/work-order-groups/${groupId}/work-orders`)
 
 export const rateWorkOrder = async (id: string, body: { rating: number; feedback: string | null }) =>
   apiRequest<Reply | null>(path`/api/v1/work-orders/${id}/rate`, { method: 'POST', data: body })
 
-export const getWorkOrderAttachments = async (id: string) =>
-  apiRequest<Attachment[] | Reply>(path`/api/v1/work-orders/${id}/attachments`)
+export const getWorkOrderAttachments = async (id: string): Promise<Attachment[]> =>
+  readList(await apiRequest(path`/api/v1/work-orders/${id}/attachments`), attachmentLists)
 
 export const getWorkOrderChecklist = async (id: string) =>
   apiRequest<ListReply>(path`/api/v1/work-orders/${id}/checklist`, { asSent: true })
