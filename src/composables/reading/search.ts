@@ -8,8 +8,6 @@ export interface SearchOptions<T> {
   delay?: number
   /** Old results go as soon as a new search starts; else they stay until the reply. */
   clearAtStart?: boolean
-  /** An empty text is searched for as well, instead of clearing the results. */
-  emptyToo?: boolean
   /** Filters the reply again: servers match more loosely than people expect. */
   keep?(row: T, text: string): boolean
   failed?(error: unknown): void
@@ -32,12 +30,12 @@ export interface Search<T> {
 
 /** Search as you type: one request for the latest text, late replies dropped. */
 export function useSearch<T>(options: SearchOptions<T>): Search<T> {
-  const { find, delay, clearAtStart = false, emptyToo = false, keep, failed } = options
+  const { find, delay, clearAtStart = false, keep, failed } = options
   const text = ref('')
   const found = useLoad(
     async (wanted: string) => {
       const rows = await find(wanted)
-      return keep && wanted ? rows.filter((row) => keep(row, wanted)) : rows
+      return keep ? rows.filter((row) => keep(row, wanted)) : rows
     },
     { failed },
   )
@@ -45,7 +43,7 @@ export function useSearch<T>(options: SearchOptions<T>): Search<T> {
   async function now(): Promise<void> {
     pause.cancel()
     const wanted = text.value.trim()
-    if (wanted || emptyToo) await found.load(wanted)
+    if (wanted) await found.load(wanted)
     else found.clear()
   }
   const pause = usePause(now, delay)
@@ -54,7 +52,7 @@ export function useSearch<T>(options: SearchOptions<T>): Search<T> {
     text,
     (value, old) => {
       if (value.trim() === old.trim()) return
-      if (value.trim() || emptyToo) pause.begin()
+      if (value.trim()) pause.begin()
       else void now()
     },
     { flush: 'sync' },

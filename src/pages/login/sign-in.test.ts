@@ -6,6 +6,7 @@ import { openHome } from '@/entry/deep-link'
 import { initLocale } from '@/utils/i18n'
 import { outcomeOf, useServerSettings } from './server-settings'
 import { MobileAuth } from '@/utils/mobile-auth'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { newForm, useSignIn } from './sign-in'
 import { preselect, useTenants } from './tenants'
 
@@ -122,6 +123,7 @@ describe('signing in', () => {
   }
 
   it('checks the name as typed, sends it trimmed to the chosen tenant and goes home', async () => {
+    const forget = vi.spyOn(OfflineStorage, 'cleanExpiredCache')
     await submit(open(), ' wang ')
     expect(sentTo('verify-credentials').map(({ body }) => JSON.parse(body!))).toEqual([
       { username: ' wang ', password: 'secret ' },
@@ -132,6 +134,8 @@ describe('signing in', () => {
     expect(store.get('kalvio_token')).toBe('new')
     expect(store.get('kalvio_last_tenant_id')).toBe('T-2')
     expect(openHome).toHaveBeenCalledOnce()
+    // What others have read on a shared phone goes in the end.
+    await vi.waitFor(() => expect(forget).toHaveBeenCalledOnce())
   })
 
   it('waits for the tenants that are being looked up, and signs nobody in whose name is changed meanwhile', async () => {

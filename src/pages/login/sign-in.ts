@@ -25,6 +25,12 @@ export function newForm(): SignInForm {
   return { username: (rememberMe && store.get('kalvio_username')) || '', password: '', rememberMe }
 }
 
+/** On a shared phone nobody else needs them. Not at each start: in a cellar, old copies are all there is. */
+const forgetOldCopies = () =>
+  import('@/utils/offline-storage')
+    .then(({ OfflineStorage }) => OfflineStorage.cleanExpiredCache())
+    .catch((error: unknown) => writeLog('warn', 'pages/login/login', '[Login] old copies stay:', error))
+
 export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSettings) {
   const isMissing = reactive({ username: false, password: false })
   const { busy: loading, run } = useBusy()
@@ -79,7 +85,7 @@ export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSe
     }
     toast(t('login.loginSuccess'), { icon: 'success', duration: 1500 })
     await new Promise((resolve) => setTimeout(resolve, readingMs))
-    if (await enterHome()) return
+    if (await enterHome()) return void forgetOldCopies()
     MobileAuth.logout()
     toast(t('login.loginFailed'))
   }

@@ -7,8 +7,7 @@ import { storedTexts } from './store'
 
 /** Bytes and type: Safari refuses to store a `Blob` in a private tab, and now and then elsewhere. */
 interface KeptFile {
-  /** A `Blob` in files that earlier releases have stored. */
-  data: ArrayBuffer | Blob
+  data: ArrayBuffer
   type?: string
   /** Milliseconds. */
   created: number
@@ -30,15 +29,13 @@ const idOf = (file: string) => /^local:\/\/([^/]+)\//.exec(file)?.[1] ?? ''
 /** Undefined when the device has to be asked. */
 const knownOf = (id: string) => blobs.get(id) ?? (id.startsWith(passing) || blobs.has(id) ? null : undefined)
 
-const blobFrom = ({ data, type }: KeptFile) => (data instanceof Blob ? data : new Blob([data], { type }))
-
 async function recall(id: string): Promise<Blob | null> {
   const known = knownOf(id)
   if (known !== undefined) return known
   const kept = await transact('readonly', ['files'], (transaction) =>
     answer<KeptFile | undefined>(transaction.objectStore('files').get(id)),
   )
-  const data = kept ? blobFrom(kept) : null
+  const data = kept ? new Blob([kept.data], { type: kept.type }) : null
   if (!blobs.has(id)) blobs.set(id, data)
   return data
 }

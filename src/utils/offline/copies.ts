@@ -93,9 +93,7 @@ export async function keptReply<T>(
   owner: Owner = currentOwner(),
 ): Promise<KeptReply<T> | undefined> {
   try {
-    const found = await database.read((open) => open(lists, owner).get(name))
-    // An earlier version wrote no time, and some values otherwise.
-    return found?.readAt === undefined ? undefined : (found as KeptReply<T>)
+    return (await database.read((open) => open(lists, owner).get(name))) as KeptReply<T> | undefined
   } catch (error) {
     log('warn', 'list not read:', name, error)
     return undefined

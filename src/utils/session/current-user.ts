@@ -6,7 +6,7 @@ import { readJson } from '../read-json'
 
 export const storedUser = (): User | null => userIn(store.get('kalvio_user'))
 
-/** The stored value is JSON text; older versions stored the record itself. */
+/** The stored value is JSON text, or the record itself. */
 function userIn(value: unknown): User | null {
   const user = readJson(value)
   return typeof user === 'object' && user !== null ? (user as User) : null
