@@ -30,6 +30,12 @@ export function stepsInShort(record: ApprovalRecord): ApprovalStep[] {
   return [...found.values()]
 }
 
+const isOpen = ({ status }: ApprovalRecord) => approvalStatus.is(status, 'pending', 'returned_to_node')
+
+/** The step that is to be decided now. */
+export const isTurnOf = (record: ApprovalRecord, { step_number }: ApprovalStep) =>
+  isOpen(record) && step_number === (record.current_step ?? 1)
+
 const decided = ['approved', 'rejected', 'returned_to_node', 'returned_to_submitter']
 
 /** The step that waits is the reader's, who has decided none before it. */
@@ -38,7 +44,7 @@ export function mayDecide(record: ApprovalRecord, { isOwn, isApprover }: Reader)
   const own = stepsOf(record).filter(({ approver_id }) => isOwn(approver_id))
   return (
     isApprover &&
-    approvalStatus.is(record.status, 'pending', 'returned_to_node') &&
+    isOpen(record) &&
     !isOwn(created_by) &&
     own.some((step) => step.step_number === current_step && step.status === 'pending') &&
     !own.some((step) => step.step_number! < current_step! && decided.includes(step.status ?? ''))
