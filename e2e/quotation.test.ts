@@ -53,7 +53,7 @@ test('a quotation made of a report outlives a closed app, and is saved, changed 
   await form.getByLabel('服务费').fill('100')
   await server.fail('/full', { lost: true })
   await tap('保存修改')
-  await expect(view.getByText('¥299.50')).toBeVisible()
+  await expect(view.getByText('¥299.50').first()).toBeVisible()
   // What is deleted here, or left, doesn't stand below once more as it was before.
   await expect(page.locator('[data-screen=quotation-view]')).toHaveCount(1)
   await server.fail('/submit-approval', { lost: true })
