@@ -6,13 +6,14 @@ import { useLoad } from '@/composables/reading/load'
 import { useReload } from '@/composables/reading/reload'
 import { useBusy } from '@/composables/screen/busy'
 import { merging } from '@/composables/writing/changes'
+import { failureWords } from '@/composables/writing/failure-words'
 import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/messages/toast'
 import { getCount, getOpenCounts, recordCount, type CountResource } from '@/utils/api'
 import { labelled, translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { timeLeft } from '@/utils/offline/requests'
-import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
+import { isRefusal, statusOf } from '@/utils/server/failure'
 import { anyHolds } from '@/utils/text/match'
 import { within } from '@/utils/within'
 import { useCountLines, type CountLine } from './lines'
@@ -48,12 +49,13 @@ const isSame = (stored: unknown, sent: unknown) =>
 
 export function useCount<L extends CountLine>(kind: CountKind<L>) {
   const t = (key: string) => translate(`${kind.texts}.${key}`)
+  const say = failureWords()
   const area = kind.texts === 'inventory' ? 'Inventory' : 'SparePartInventory'
   const log = (level: 'warn' | 'error', what: string, error: unknown) =>
     writeLog(level, 'components/count-screen', `[${area}] ${what} error:`, error)
   function fail(what: string, text: string, error: unknown): void {
     log('error', what, error)
-    toast(failureText(error, { server: true, fallback: t(text) })!)
+    toast(say(error, t(text)))
   }
 
   const taskId = ref('')

@@ -73,7 +73,7 @@ export interface MaterialForm {
   readonly submitting: boolean
 
   /** Empties the form and loads what it needs, for the order that is the target now. */
-  open(): Promise<void>
+  open(): Promise<void> | undefined
   /** Another target: its own parts and quotation lines; the rest of the entry stays. */
   follow(): Promise<void>
   /** Asks again for lists that are missing: somebody is about to choose from them. */
@@ -108,7 +108,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
   const texts = computed(options.texts)
   const entry = shallowReactive(emptyEntry())
   const lists = useExclusiveOpen()
-  const { busy: submitting, run } = useBusy()
+  const { busy: submitting, run, whenFree } = useBusy()
   const latestScan = useLatest()
 
   const draft = useDraft<MaterialEntry>({
@@ -291,7 +291,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     unsaved: computed(() => isStarted(entry)),
     submitting,
 
-    open,
+    open: whenFree(open),
     follow,
     completeLists() {
       parts.complete()

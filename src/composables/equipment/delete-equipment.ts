@@ -4,12 +4,13 @@ import { toast } from '@/platform/messages/toast'
 import type { Equipment } from '@/types'
 import { equipmentTitle } from '@/records/localized-record'
 import { deleteEquipment, getEquipment } from '@/utils/api'
-import { failureText, orGone, orNull, statusOf } from '@/utils/server/failure'
+import { orGone, orNull, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { can, requirePermission } from '@/utils/permissions'
 import { useBusy } from '../screen/busy'
 import { confirm } from '../asking/confirm'
+import { failureWords } from '../writing/failure-words'
 import { useSureWrite } from '../writing/sure-write'
 
 /** Data that refers to the equipment, as the server counts it. */
@@ -82,6 +83,7 @@ export function useEquipmentDeletion(options: EquipmentDeletionOptions): Equipme
   /** Resolves with what follows when the question is gone. */
   async function remove(equipment: Equipment, texts: DeletionTexts): Promise<() => unknown> {
     const id = equipment.equipment_id
+    const say = failureWords()
     try {
       await write(
         id,
@@ -92,7 +94,7 @@ export function useEquipmentDeletion(options: EquipmentDeletionOptions): Equipme
       writeLog('warn', 'composables/equipment/delete-equipment', '[Equipment] not deleted:', error)
       const status = statusOf(error)
       if (status === 403) return () => toast(translate(texts.noPermission))
-      if (status !== 409) return () => tell(failureText(error, { server: true, fallback: texts.failed })!)
+      if (status !== 409) return () => tell(say(error, texts.failed))
       const blocked = texts.blocked(referencesOf(error))
       return () => confirm({ title: translate('equipment.delete.blockedTitle'), ...blocked, cancel: false })
     }

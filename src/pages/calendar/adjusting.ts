@@ -3,6 +3,7 @@ import { shallowReactive, shallowRef } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
 import { useBusyRows } from '@/composables/screen/busy'
 import { merging } from '@/composables/writing/changes'
+import { failureWords } from '@/composables/writing/failure-words'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/messages/toast'
 import { labelled } from '@/utils/i18n'
@@ -10,7 +11,6 @@ import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { requirePermission } from '@/utils/permissions'
 import { path } from '@/utils/server/address'
-import { failureText } from '@/utils/server/failure'
 import { parseYmd, readTime, ymd } from '@/utils/text/format'
 import { soon } from '@/utils/within'
 import {
@@ -98,6 +98,7 @@ export function useAdjusting(shifts: Shifts) {
   }
 
   async function send(own: Adjustment, id: string, times: NonNullable<ReturnType<typeof adjustedTimes>>) {
+    const words = failureWords()
     if (!(await mayReplace(own, id))) return
     const isSame = (time: unknown, sent: string) => readTime(time)?.getTime() === readTime(sent)?.getTime()
     const isAdjusted = (now?: ShiftSchedule) =>
@@ -114,7 +115,7 @@ export function useAdjusting(shifts: Shifts) {
     } catch (error) {
       writeLog('error', 'pages/calendar', '[Calendar] shift not adjusted:', error)
       const status = { 403: t('noAdjustPerm'), 409: t('conflict') }
-      say(failureText(error, { status, server: true, fallback: t('adjustFailed') })!)
+      say(words(error, t('adjustFailed'), status))
       // It may have arrived, or the plan has changed: the calendar shows what holds.
       void shifts.renew()
       return

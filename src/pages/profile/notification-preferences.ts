@@ -2,13 +2,13 @@
 import { computed, ref } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useLatest } from '@/composables/reading/latest'
+import { failureWords } from '@/composables/writing/failure-words'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { patience } from '@/platform/patience'
 import { isCovered } from '@/platform/screens/pages'
 import { toast } from '@/platform/messages/toast'
 import { apiRequest } from '@/utils/api'
 import { translate as t } from '@/utils/i18n'
-import { failureText } from '@/utils/server/failure'
 import { writeLog } from '@/utils/log'
 
 export interface NotificationPreferences {
@@ -73,6 +73,7 @@ export function usePreferences() {
   const saves = useBusy()
   const latest = useLatest()
   const write = useSureWrite<unknown>()
+  const say = failureWords()
   const log = (text: string, error: unknown) =>
     writeLog('warn', 'pages/profile/profile', `[Profile] ${text}`, error)
 
@@ -115,8 +116,7 @@ export function usePreferences() {
           toast(t('notification.saveSuccess'), { icon: 'success' })
         } catch (error) {
           log('保存通知设置失败:', error)
-          const fallback = t('notification.saveFailed')
-          toast(failureText(error, { server: true, fallback })!)
+          toast(say(error, t('notification.saveFailed')))
         }
       }),
   }

@@ -1,7 +1,8 @@
-import { reactive, ref } from 'vue'
+import { onScopeDispose, reactive, ref } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
+import { failureWords } from '@/composables/writing/failure-words'
 import { useSureWrite } from '@/composables/writing/sure-write'
-import { failureText, statusOf } from '@/utils/server/failure'
+import { statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
@@ -38,6 +39,9 @@ export function usePasswordChange() {
   const error = ref('')
   const { busy, run, whenFree } = useBusy()
   const write = useSureWrite<unknown>()
+  const say = failureWords()
+  let isGone = false
+  onScopeDispose(() => (isGone = true))
 
   /** No password stays behind, neither when it opens nor when it closes. */
   function show(open: boolean): void {
@@ -71,7 +75,8 @@ export function usePasswordChange() {
           // Never the failure itself: the server may have sent back what it got.
           const { message } = failure as Error
           writeLog('error', 'pages/profile/profile', '[Profile] 修改密码失败:', statusOf(failure), message)
-          error.value = failureText(failure, { server: true, fallback: t('profile.passwordChangeFailed') })!
+          error.value = say(failure, t('profile.passwordChangeFailed'))
+          if (isGone) showSizedToast(error.value)
         }
       }),
   }

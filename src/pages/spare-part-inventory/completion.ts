@@ -103,12 +103,13 @@ export function useCompletion(count: Count<PartLine>) {
     /** What is being completed stays as it was announced. */
     whenFree: completing.whenFree,
     close,
-    open: () =>
+    open: completing.whenFree(() =>
       preparing.run(async () => {
         const { taskId } = count
         const lines = await count.readAgain(taskId)
         if (lines && taskId === count.taskId) opened.value = { taskId, preview: previewOf(lines) }
       }),
+    ),
     complete: () => completing.run(complete),
   })
 }

@@ -4,8 +4,9 @@ import { approvalBehind, resubmit, submitAnew, withdraw } from '@/composables/ap
 import { openApproval } from '@/composables/approvals/approvals'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
+import { failureWords } from '@/composables/writing/failure-words'
 import { toast } from '@/platform/messages/toast'
-import { failureText, statusOf } from '@/utils/server/failure'
+import { statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import type { ShownOrder } from './order'
@@ -30,6 +31,7 @@ export function useApproval(shown: ShownOrder) {
   /** Acts on the record, tells how it ended, and shows what the server has confirmed. */
   async function act(work: () => Promise<boolean>, done: string, failed: string, status: string) {
     const before = shown.approval.value
+    const say = failureWords()
     try {
       if (!(await work())) {
         toast(t('approval.notFound'))
@@ -37,7 +39,7 @@ export function useApproval(shown: ShownOrder) {
       }
     } catch (error) {
       writeLog('error', 'pages/workorder-detail', '[Approval]', failed, error)
-      toast(failureText(error, { server: true, fallback: t(failed) })!, { duration: 3000 })
+      toast(say(error, t(failed)), { duration: 3000 })
       const reading = shown.renew()
       return isOvertaken(error, async () => {
         await reading

@@ -4,6 +4,7 @@ import { useClosing } from '@/components/close-form/close'
 import { openBatchInspection } from '@/composables/writing/batch'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
+import { failureWords } from '@/composables/writing/failure-words'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { patience } from '@/platform/patience'
 import * as pages from '@/platform/screens/pages'
@@ -11,7 +12,6 @@ import { toast } from '@/platform/messages/toast'
 import { childrenOf, findGroup } from '@/records/orders'
 import { path } from '@/utils/server/address'
 import { getWorkOrder, setWorkOrderInProgress } from '@/utils/api'
-import { failureText } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { within } from '@/utils/within'
@@ -35,6 +35,7 @@ export function useWork(shown: ShownOrder, closed: () => void) {
   }
 
   async function start(): Promise<boolean> {
+    const say = failureWords()
     try {
       const reply = await startWrite(
         shown.id,
@@ -44,7 +45,7 @@ export function useWork(shown: ShownOrder, closed: () => void) {
       if (!reply) throw new Error('no answer')
     } catch (error) {
       log('开始工单失败:', error)
-      toast(failureText(error, { server: true, fallback: t('msg.startFailed') })!, { duration: 3000 })
+      toast(say(error, t('msg.startFailed')), { duration: 3000 })
       void shown.renew()
       return isOvertaken(error, async () =>
         Boolean(await reached('in-progress', 'completed', 'rated', 'cancelled')),

@@ -6,13 +6,14 @@ import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
 import { askToDiscard } from '@/composables/asking/unsaved'
 import { useLoad } from '@/composables/reading/load'
+import { failureWords } from '@/composables/writing/failure-words'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/messages/toast'
 import { childrenOf } from '@/records/orders'
 import type { HierarchyGroup, WorkOrder } from '@/types'
 import { path } from '@/utils/server/address'
 import { apiRequest, getWorkOrderCostItems } from '@/utils/api'
-import { failureText, isRefusal, orGone, statusOf } from '@/utils/server/failure'
+import { isRefusal, orGone, statusOf } from '@/utils/server/failure'
 import { lineAmount } from '@/utils/text/format'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { translate } from '@/utils/i18n'
@@ -39,6 +40,7 @@ export function useGroupCosts() {
   const working = useBusy()
   const removal = useSureWrite<unknown>()
   const options = useCostOptions()
+  const say = failureWords()
   const orders = computed(() => (group.value ? childrenOf(group.value) : []))
 
   /** What was read since the panel opened, by order: it shows at once when the order is chosen. */
@@ -92,7 +94,7 @@ export function useGroupCosts() {
     if (read) form.follow(read.lines)
   }
   function tellFailure(error: unknown, id: string, fallback: string): void {
-    toast(failureText(error, { server: true, fallback: t(fallback) })!, { duration: 3000 })
+    toast(say(error, t(fallback)), { duration: 3000 })
     // Somebody else may have changed the line.
     if (isRefusal(statusOf(error))) void renew(id)
   }
