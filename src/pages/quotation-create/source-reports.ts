@@ -1,5 +1,5 @@
 /** The reports whose findings are offered: searched, chosen and left out again. */
-import { computed, ref, type Ref } from 'vue'
+import { computed, ref, watch, type Ref } from 'vue'
 import { readFindings } from '@/components/quotation/findings'
 import type { SourceReport } from '@/components/quotation/quotation'
 import { askToDiscard } from '@/composables/asking/unsaved'
@@ -40,6 +40,14 @@ export function useSourceReports(form: Ref<QuotationForm>, editing: string) {
     const ids = new Set(rows.map(reportId))
     return [...form.value.reports.filter((one) => !ids.has(reportId(one))), ...rows]
   })
+
+  // A form that was kept, or a quotation without reports, comes with its customer.
+  watch(
+    () => form.value.period.choice,
+    (customer) => {
+      if (customer && !form.value.reports.length && !found.loading.value) void found.renew()
+    },
+  )
 
   const imports = ref(new Map<string, Promise<void>>())
   const isChosen = (report: SourceReport) =>
