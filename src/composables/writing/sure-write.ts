@@ -1,9 +1,11 @@
 import { reactive, toRaw } from 'vue'
 import type { Attempt } from '@/types'
+import { failure } from '@/platform/failures'
 import { toast } from '@/platform/messages/toast'
 import { translate } from '@/utils/i18n'
 import { isRefusal, mayHaveArrived, statusOf } from '@/utils/server/failure'
 import { grace, newAttempt, timeLeft } from '@/utils/offline/requests'
+import { currentOwner, isAtWork } from '@/utils/session/owner'
 import { within } from '@/utils/within'
 
 /** Nobody stands longer in front of a form that only waits for a look-up. */
@@ -70,6 +72,7 @@ export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
     key: string,
     send: () => Promise<R>,
     arrived: (attempt: Attempt) => Promise<R | undefined>,
+    owner = currentOwner(),
   ): Promise<R> {
     const earlier = tried.unsure[key]
     if (earlier) {
@@ -79,6 +82,8 @@ export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
         return found
       }
     }
+    // Somebody else may have signed in while it waited, or its user has changed the tenant.
+    if (!isAtWork(owner)) throw failure('cancelled')
     const attempt = newAttempt()
     if (earlier) attempt.from = earlier.from
     ownTries.add(attempt)

@@ -32,7 +32,8 @@ export interface RequestForm {
   items: FormLine[]
 }
 
-let lines = 0
+/** Those of an earlier visit were smaller. */
+let lines = Date.now()
 export const emptyLine = (): FormLine => ({
   key: ++lines,
   spare_part_id: '',
@@ -70,28 +71,22 @@ const lineOf = (item: PurchaseItem): FormLine => ({
   unit_price: String(item.unit_price ?? 0),
 })
 
-/** `labelOf` names what the request has only the id of. */
-export function formOf(
-  request: PurchaseRequest,
-  labelOf: (list: 'departments' | 'equipment' | 'orders' | 'suppliers', id: string) => string,
-): RequestForm {
-  const { department_id = '', equipment_id = '', work_order_id = '', supplier_id = '' } = request
-  const empty = emptyForm()
-  const name = (field: string) => String(request[field] || '')
+export function formOf(request: PurchaseRequest): RequestForm {
+  const text = (field: string) => String(request[field] || '')
   return {
-    title: request.title || '',
-    department_id: department_id || '',
-    department_label: name('department_name') || labelOf('departments', department_id),
-    equipment_id: equipment_id || '',
-    equipment_label: name('equipment_name') || labelOf('equipment', equipment_id),
-    work_order_id: work_order_id || '',
-    work_order_label: name('work_order_title') || labelOf('orders', work_order_id),
-    priority: request.priority || 'normal',
-    supplier_id: supplier_id || '',
-    supplier_label: name('supplier_name') || labelOf('suppliers', supplier_id),
-    expected_date: dayOf(request.expected_date) || empty.expected_date,
-    remark: request.remark || '',
-    items: request.items?.length ? request.items.map(lineOf) : empty.items,
+    title: text('title'),
+    department_id: text('department_id'),
+    department_label: text('department_name'),
+    equipment_id: text('equipment_id'),
+    equipment_label: text('equipment_name'),
+    work_order_id: text('work_order_id'),
+    work_order_label: text('work_order_title'),
+    priority: text('priority') || 'normal',
+    supplier_id: text('supplier_id'),
+    supplier_label: text('supplier_name'),
+    expected_date: dayOf(request.expected_date),
+    remark: text('remark'),
+    items: request.items?.length ? request.items.map(lineOf) : [emptyLine()],
   }
 }
 
@@ -118,7 +113,6 @@ export function requestBody(form: RequestForm) {
   const names = items.map((item) => item.spare_part_name).join('、')
   return {
     title: form.title.trim() || `${t('defaultTitlePrefix')} - ${names}`,
-    trigger_type: 'manual',
     priority: form.priority || 'normal',
     items,
     department_id: form.department_id || undefined,
@@ -130,30 +124,6 @@ export function requestBody(form: RequestForm) {
   }
 }
 export type RequestBody = ReturnType<typeof requestBody>
-
-const comparable = [
-  'title',
-  'priority',
-  'department_id',
-  'equipment_id',
-  'work_order_id',
-  'supplier_id',
-  'remark',
-] as const
-const text = (value: unknown) => String(value ?? '').trim()
-const numbersOf = ({ quantity, unit_price }: PurchaseItem) => `${Number(quantity)} ${Number(unit_price ?? 0)}`
-
-/** What somebody has written, as it is sent or as the server has it. */
-type Content = Pick<PurchaseRequest, (typeof comparable)[number] | 'expected_date' | 'items'>
-
-export const isSaved = (request: Content, body: Content): boolean =>
-  comparable.every((field) => text(request[field]) === text(body[field])) &&
-  dayOf(request.expected_date) === dayOf(body.expected_date) &&
-  request.items?.length === body.items?.length &&
-  (body.items ?? []).every((line, at) => {
-    const stored = request.items![at]!
-    return stored.spare_part_id === line.spare_part_id && numbersOf(stored) === numbersOf(line)
-  })
 
 /** Another part begins at no price; a quantity below 1 is none. Answers whether the line had another part. */
 export function takePart(line: FormLine, part: { value: string; label: string }): boolean {

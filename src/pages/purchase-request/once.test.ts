@@ -17,8 +17,7 @@ import { RequestError } from '@/utils/server/request-error'
 import { useRequest } from './detail'
 import { emptyForm, emptyLine, requestBody } from './form'
 import { useReceiving } from './receiving'
-import { useSaving } from './saving'
-import { useWriting } from './writing'
+import { useWriting, type Writing } from './writing'
 
 vi.mock('@/utils/server/request', async (original) => ({
   ...(await original<object>()),
@@ -46,13 +45,26 @@ const server = vi.mocked({
 const lost = () => new RequestError('lost')
 const methods = () => server.apiRequest.mock.calls.map(([, options]) => options?.method)
 
+const line = (name: string, quantity = '1') => ({
+  ...emptyLine(),
+  spare_part_id: name,
+  spare_part_name: name,
+  quantity,
+})
 const bodyOf = (title: string, fields = {}) =>
-  requestBody({
-    ...emptyForm(),
-    title,
-    items: [{ ...emptyLine(), spare_part_id: 'P-1', spare_part_name: 'Rope' }],
-    ...fields,
+  requestBody({ ...emptyForm(), title, items: [line('Rope')], ...fields })
+
+function openForm(request?: PurchaseRequest): Writing {
+  let writing!: Writing
+  const view = defineComponent(() => {
+    writing = useWriting(() => undefined)
+    return () => h('div')
   })
+  mountScreen(view, 'purchase-request')
+  if (request) writing.edit(request)
+  else writing.create()
+  return writing
+}
 
 beforeAll(() => setLocale('zh-CN'))
 
@@ -69,77 +81,71 @@ beforeEach(() => {
 test('a request that was changed after a lost reply is made once, and says what was entered last', async () => {
   server.apiRequest.mockImplementation(async (_, { method, data } = {}) => {
     if (method === 'PUT') return Object.assign(stored[0]!, data)
-    stored.push({ request_id: 'R-1', created_at: new Date().toISOString(), ...(data as object) })
+    if (method !== 'POST') return null
+    stored.push({ request_id: 'R-1', status: 'draft', ...(data as object) })
     throw lost()
   })
-  const saving = useSaving({ unsure: {} })
-  // Nobody can look either.
-  server.getPurchaseRequests.mockRejectedValueOnce(lost())
-  await expect(saving.create(bodyOf('Rope'))).rejects.toThrow()
 
-  server.apiRequest.mockRejectedValueOnce(lost())
-  await expect(saving.create(bodyOf('Two ropes'))).rejects.toThrow()
-  expect(await saving.create(bodyOf('Three ropes'))).toBe('R-1')
-  expect([stored.length, stored[0]!.title]).toEqual([1, 'Three ropes'])
-  expect(methods()).toEqual(['POST', 'PUT', 'PUT'])
+  const writing = openForm()
+  Object.assign(writing.form.value, { title: 'Rope', items: [line('Rope')] })
+  // Nobody can look either.
+  server.getPurchaseRequests.mockResolvedValueOnce({ rows: [], more: false }).mockRejectedValueOnce(lost())
+  await writing.save()
+  expect(writing.isOpen.value).toBe(true)
+
+  writing.form.value.title = 'Two ropes'
+  await writing.save()
+  expect([writing.isOpen.value, stored.length, stored[0]!.title]).toEqual([false, 1, 'Two ropes'])
+  expect(methods().filter(Boolean)).toEqual(['POST', 'PUT'])
 })
 
 test('a change that never arrived is none, whatever field it is in', async () => {
   const old = bodyOf('Rope', { expected_date: '2026-01-02' })
-  stored = [{ request_id: 'R-1', ...old }]
+  stored = [{ request_id: 'R-1', status: 'draft', ...old }]
   server.apiRequest.mockRejectedValue(lost())
-  const saving = useSaving({ unsure: {} })
   for (const change of [{ expected_date: '2026-01-03' }, { work_order_id: 'WO-1' }]) {
+    const writing = openForm(stored[0]!)
+    Object.assign(writing.form.value, change)
     // oxlint-disable-next-line no-await-in-loop
-    await expect(saving.update('R-1', { ...old, ...change })).rejects.toThrow()
+    await writing.save()
+    expect(writing.isOpen.value).toBe(true)
+    // oxlint-disable-next-line no-await-in-loop
+    await writing.discard()
   }
 })
 
 test('two people who change one request both keep their changes, and only what both changed is asked about', async () => {
-  mountScreen(
-    defineComponent(() => () => h('div')),
-    'purchase-request',
+  const opened = bodyOf('Stock', { items: [line('Rope'), line('Hook'), line('Belt')] })
+  const colleague = { items: [line('Rope', '3'), line('Hook'), line('Belt'), line('Lamp', '4')] }
+  server.apiRequest.mockImplementation(async (_, { method, data } = {}) =>
+    method === 'PUT' ? Object.assign(stored[0]!, data) : null,
   )
-  const part = (name: string, quantity: string) => ({
-    ...emptyLine(),
-    spare_part_id: name,
-    spare_part_name: name,
-    quantity,
-  })
-  const opened = bodyOf('Stock', { items: [part('Rope', '1'), part('Hook', '1'), part('Belt', '1')] })
-  const own = bodyOf('Stock', {
-    remark: 'soon',
-    items: [part('Rope', '1'), part('Hook', '5'), part('Oil', '2')],
-  })
-  const saving = useSaving({ unsure: {} })
-  const sent = async () => {
-    const merged = await saving.withOthers('R-1', own, [opened])
-    return (
-      merged && [
-        merged.body.title,
-        merged.body.remark,
-        merged.body.items.map((one) => [one.spare_part_id, one.quantity].join(' ')),
-      ]
-    )
+  const begin = () => {
+    stored = [{ request_id: 'R-1', status: 'draft', ...opened }]
+    const writing = openForm(stored[0]!)
+    Object.assign(writing.form.value, {
+      remark: 'soon',
+      items: [line('Rope'), line('Hook', '5'), line('Oil', '2')],
+    })
+    return writing
   }
-  const colleague = { items: [part('Rope', '3'), part('Hook', '1'), part('Belt', '1'), part('Lamp', '4')] }
-  stored = [{ request_id: 'R-1', ...bodyOf('Crane 7', colleague) }]
-  const both = ['Crane 7', 'soon', ['Rope 3', 'Hook 5', 'Oil 2', 'Lamp 4']]
-  expect(await sent()).toEqual(both)
-  // It has arrived although nobody answered.
-  stored = [{ request_id: 'R-1', ...(await saving.withOthers('R-1', own, [opened]))!.body }]
-  expect(await sent()).toEqual(both)
+  const writing = begin()
+  Object.assign(stored[0]!, bodyOf('Crane 7', colleague))
+  await writing.save()
+  const said = () => [
+    stored[0]!.title,
+    stored[0]!.remark,
+    stored[0]!.items!.map((one) => [one.spare_part_id, one.quantity].join(' ')),
+  ]
+  expect(said()).toEqual(['Crane 7', 'soon', ['Rope 3', 'Hook 5', 'Oil 2', 'Lamp 4']])
 
-  stored = [{ request_id: 'R-1', ...bodyOf('Stock', { items: [part('Rope', '1'), part('Belt', '2')] }) }]
-  for (const isReplaced of [false, true]) {
-    const answer = sent()
-    // oxlint-disable-next-line no-await-in-loop
-    await flushPromises()
-    expect(openQuestion.value!.message).toContain('Hook、Belt')
-    void openQuestion.value!.answer(isReplaced)
-    // oxlint-disable-next-line no-await-in-loop
-    expect(await answer).toEqual(isReplaced ? ['Stock', 'soon', ['Rope 1', 'Hook 5', 'Oil 2']] : null)
-  }
+  const again = begin()
+  Object.assign(stored[0]!, bodyOf('Stock', { items: [line('Rope'), line('Belt', '2')] }))
+  const saving = again.save()
+  await vi.waitFor(() => expect(openQuestion.value?.message).toContain('Hook、Belt'))
+  void openQuestion.value!.answer(true)
+  await saving
+  expect(said()).toEqual(['Stock', 'soon', ['Rope 1', 'Hook 5', 'Oil 2']])
 })
 
 test('a draft without an approval and without receipts has none: nothing failed', async () => {
@@ -204,14 +210,7 @@ test('a part is asked for at its usual price, however soon the request is saved'
       ? new Promise((resolve) => (tellUsual = resolve as never))
       : Promise.resolve({ request_id: 'R-1' }),
   )
-  let writing!: ReturnType<typeof useWriting>
-  mountScreen(
-    defineComponent(() => {
-      writing = useWriting(() => undefined)
-      return () => h('div')
-    }),
-    'purchase-request',
-  )
+  const writing = openForm()
   await flushPromises()
   writing.choosePart(writing.form.value.items[0]!, { value: 'P-1', label: 'Rope' })
   const saving = writing.save()

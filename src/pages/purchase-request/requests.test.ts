@@ -93,7 +93,6 @@ it('sends the lines that have a part, and a title made of them', () => {
   expect(formProblem(form)).toBe('')
   expect(requestBody(form)).toMatchObject({
     title: '补货 - Rope、Hook',
-    trigger_type: 'manual',
     department_id: undefined,
     items: [
       { spare_part_id: 'P-1', quantity: 1, unit_price: 0 },

@@ -5,7 +5,7 @@ import { purchaseWord } from '@/vocabulary/stock'
 
 export const isReturned = (request: PurchaseRequest) => purchaseWord(request) === 'returned'
 /** A draft, or one that came back. */
-const isOpen = (request: PurchaseRequest) => ['draft', 'returned'].includes(purchaseWord(request))
+export const isOpen = (request: PurchaseRequest) => ['draft', 'returned'].includes(purchaseWord(request))
 
 export const mayCreate = () => can('purchase_request:create')
 export const maySubmit = (request: PurchaseRequest) => isOpen(request) && mayCreate()

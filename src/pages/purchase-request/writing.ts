@@ -1,13 +1,16 @@
-/** Writes a new request, or changes one, and saves it once. */
-import { computed, ref } from 'vue'
-import { useBusy } from '@/composables/screen/busy'
-import { useDraft } from '@/composables/writing/drafts'
-import { failureWords } from '@/composables/writing/failure-words'
-import { newTried } from '@/composables/writing/sure-write'
+/** Writes a new request, or changes one. */
+import { useRecordForm } from '@/composables/writing/record-form'
 import { toast } from '@/platform/messages/toast'
 import type { PurchaseRequest } from '@/types'
-import { apiRequest } from '@/utils/api'
+import {
+  apiRequest,
+  createPurchaseRequest,
+  getPurchaseRequest,
+  getPurchaseRequests,
+  updatePurchaseRequest,
+} from '@/utils/api'
 import { path } from '@/utils/server/address'
+import { rounded } from '@/utils/decimals'
 import { soon } from '@/utils/within'
 import { useChoices } from './choices'
 import {
@@ -23,71 +26,82 @@ import {
   type RequestBody,
   type RequestForm,
 } from './form'
-import { useSaving, type TriedRequest } from './saving'
+import { isOpen } from './rules'
 import { t } from './texts'
 
-const names = {
-  department_id: ['department_name', 'department_label'],
-  equipment_id: ['equipment_name', 'equipment_label'],
-  work_order_id: ['work_order_title', 'work_order_label'],
-  supplier_id: ['supplier_name', 'supplier_label'],
-} as const
-
-/** The request as it was saved, until it is read again. `now`: what a colleague has chosen in it is named there. */
-const savedAs = (
-  form: RequestForm,
-  body: RequestBody,
-  now?: PurchaseRequest | null,
-): Partial<PurchaseRequest> => ({
+/** The request as it was saved, until it is read again: what a colleague has chosen in it isn't named here. */
+const savedAs = (form: RequestForm, body: RequestBody): Partial<PurchaseRequest> => ({
   ...body,
-  ...Object.fromEntries(
-    Object.entries(names).map(([field, [name, label]]) => {
-      const isOwn = (body[field as keyof typeof names] ?? '') === form[field as keyof typeof names]
-      return [name, isOwn ? form[label] : now?.[name]]
-    }),
+  department_name: body.department_id === form.department_id ? form.department_label : undefined,
+  equipment_name: body.equipment_id === form.equipment_id ? form.equipment_label : undefined,
+  work_order_title: body.work_order_id === form.work_order_id ? form.work_order_label : undefined,
+  supplier_name: body.supplier_id === form.supplier_id ? form.supplier_label : undefined,
+  total_amount: rounded(
+    body.items.reduce((sum, line) => sum + line.quantity * line.unit_price, 0),
+    2,
   ),
-  total_amount: body.items.reduce((sum, line) => sum + line.quantity * line.unit_price, 0),
 })
 
 /** `saved` gets the request's id, '' when the server didn't tell it. */
 export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>) => unknown) {
   const choices = useChoices()
-  const form = ref(emptyForm())
-  const id = ref('')
-  const begun = ref('')
-  const content = () => JSON.stringify(form.value)
-  const isChanged = computed(() => content() !== begun.value)
-  const { busy, run } = useBusy()
   /** What is usual for the chosen parts is on its way. */
   let filling: Promise<unknown> = Promise.resolve()
 
-  const tried = newTried<TriedRequest>()
-  /** The request as it was opened, and as it was sent from here. */
-  let known: readonly RequestBody[] = []
-  /** What changes in the form from then on is no other request. */
-  let isSaved = false
-  const draft = useDraft({
-    type: 'purchase_request',
-    tried,
-    read: () => ({ form: form.value, known }),
-    show(kept) {
-      form.value = kept.form
-      form.value.items.forEach((line) => (line.key = emptyLine().key))
-      known = kept.known ?? known
+  const writing = useRecordForm<RequestForm, PurchaseRequest, RequestBody>({
+    draft: 'purchase_request',
+    empty: emptyForm,
+    bodyOf: requestBody,
+    said: (request) => requestBody(formOf(request)),
+    labels: () => ({
+      title: { name: t('titleLabel'), isText: true },
+      priority: t('urgency'),
+      department_id: t('department'),
+      equipment_id: t('equipment'),
+      work_order_id: t('workOrder'),
+      supplier_id: t('supplier'),
+      expected_date: t('expectedDate'),
+      remark: { name: t('remark'), isText: true },
+      items: {
+        name: t('itemsTitle'),
+        lines: {
+          key: (line) => line.spare_part_id,
+          name: (line) => line.spare_part_name,
+          follows: ['spare_part_name'],
+        },
+      },
+    }),
+    name: (form) => requestBody(form).title,
+    // A part that was just chosen would be asked for without a price.
+    ready: async () => void (await soon(filling)),
+    problem: formProblem,
+    server: {
+      newest: async () =>
+        (await getPurchaseRequests({ page: 1, page_size: 20 })).rows.map((one) => one.request_id),
+      read: getPurchaseRequest,
+      create: async (body) =>
+        (await createPurchaseRequest({ ...body, trigger_type: 'manual' }))?.request_id ?? '',
+      update: (id, body) =>
+        // A server that only changes what it gets would leave an emptied remark as it was.
+        updatePurchaseRequest(id, { ...body, trigger_type: 'manual', remark: body.remark ?? '' }),
     },
-    isStarted: () => !isSaved && isChanged.value,
+    isClosed: (request) => !isOpen(request),
+    failure: () => [t('saveFailed')],
+    saved({ id, body, isNew }) {
+      toast(t(isNew ? 'quickCreateCreated' : 'quickCreateUpdated'), { icon: 'success' })
+      saved(id, savedAs(writing.form.value, body))
+    },
   })
-  const saving = useSaving(tried)
+  const { form } = writing
 
-  const lists = () => [choices.departments, choices.equipment, choices.orders, choices.suppliers]
-  function begin(next: RequestForm, request: string): void {
-    form.value = next
-    id.value = request
-    isSaved = false
-    begun.value = content()
-    for (const list of lists()) void list.ensure()
+  function begin(opened?: PurchaseRequest): void {
+    for (const list of [choices.departments, choices.equipment, choices.orders, choices.suppliers])
+      void list.ensure()
     void choices.parts.loadBasics()
-    void draft.open(request || 'new')
+    if (!opened) return void writing.open()
+    const written = formOf(opened)
+    written.expected_date ||= emptyForm().expected_date
+    void writing.open(opened.request_id, written, opened)
   }
 
   async function fillIn(line: FormLine, part: { value: string; label: string }): Promise<void> {
@@ -106,52 +120,11 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
       choices.suppliers.options.value.find(({ value }) => value === supplier)?.label ?? supplier
   }
 
-  async function send(): Promise<void> {
-    const own = requestBody(form.value)
-    let body = own
-    let shown = savedAs(form.value, own)
-    const editing = id.value
-    const say = failureWords()
-    try {
-      if (editing) {
-        const merged = await saving.withOthers(editing, own, known)
-        if (!merged) return
-        body = merged.body
-        shown = savedAs(form.value, body, merged.now)
-        known = [...known, own]
-        void draft.keep()
-      }
-      const request = await (editing ? saving.update(editing, body) : saving.create(body))
-      toast(t(editing ? 'quickCreateUpdated' : 'quickCreateCreated'), { icon: 'success' })
-      isSaved = true
-      void draft.drop()
-      saved(request, shown)
-    } catch (error) {
-      toast(say(error, t('saveFailed')))
-    }
-  }
-
   return {
-    form,
-    id,
+    ...writing,
     choices,
-    isChanged,
-    busy,
-    create: () => begin(emptyForm(), ''),
-    edit(request: PurchaseRequest) {
-      const opened = formOf(
-        request,
-        (list, value) =>
-          choices[list].options.value.find((option) => value && option.value === value)?.label ?? '',
-      )
-      known = [requestBody(opened)]
-      begin(opened, request.request_id)
-    },
-    /** Its user has thrown it away. */
-    discard() {
-      begun.value = content()
-      void draft.drop()
-    },
+    create: () => begin(),
+    edit: begin,
     addLine: () => void form.value.items.push(emptyLine()),
     removeLine(line: FormLine) {
       if (form.value.items.length > 1) form.value.items = form.value.items.filter((one) => one !== line)
@@ -170,14 +143,6 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
     choosePart(line: FormLine, part: { value: string; label: string }) {
       filling = Promise.all([filling, fillIn(line, part)])
     },
-    save: () =>
-      run(async () => {
-        // A part that was just chosen would be asked for without a price.
-        await soon(filling)
-        const problem = formProblem(form.value)
-        if (problem) toast(problem)
-        else await draft.send(send, !id.value)
-      }),
   }
 }
 export type Writing = ReturnType<typeof useWriting>

@@ -1,6 +1,5 @@
 /** A quotation while it is written, what keeps it from being saved, and what is sent. */
 import { orderOf, type ReportFinding } from '@/components/quotation/findings'
-import { getItemPhotoList } from '@/components/quotation/photos'
 import { partName, type Quotation, type SourceReport } from '@/components/quotation/quotation'
 import { typedTotal } from '@/components/goods/goods'
 import { thisMonth, type Period } from '@/components/period-sheet/period'
@@ -37,7 +36,7 @@ export const emptyForm = (): QuotationForm => ({
 
 export const formOf = (quotation: Quotation): QuotationForm => ({
   title: quotation.title ?? '',
-  quotation_date: quotation.quotation_date || todayYmd(),
+  quotation_date: quotation.quotation_date ?? '',
   service_charge: String(quotation.service_charge ?? ''),
   period: {
     from: quotation.period_start ?? '',
@@ -80,25 +79,3 @@ export const quotationBody = (form: QuotationForm, findings: readonly ReportFind
   aggregate_report_ids: form.reports.map(reportId),
 })
 export type QuotationPayload = ReturnType<typeof quotationBody>
-
-const texts = ['customer_id', 'title', 'period_start', 'period_end', 'quotation_date'] as const
-
-const reportIds = (quotation: Quotation | QuotationPayload): string[] =>
-  'aggregate_report_ids' in quotation
-    ? quotation.aggregate_report_ids
-    : (quotation.aggregate_reports ?? []).map(reportId).filter(Boolean)
-
-/** What a save replaces: the same text for the server's quotation and for what was sent, when they say the same. */
-export const versionOf = (quotation: Quotation | QuotationPayload): string =>
-  JSON.stringify([
-    texts.map((field) => quotation[field] || null),
-    Number(quotation.service_charge ?? 0),
-    reportIds(quotation).toSorted(),
-    (quotation.items ?? []).map((item) => [
-      item.part_id || null,
-      Number(item.quantity),
-      Number(item.unit_price),
-      getItemPhotoList(item, 'before'),
-      getItemPhotoList(item, 'after'),
-    ]),
-  ])

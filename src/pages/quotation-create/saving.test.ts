@@ -1,15 +1,21 @@
 import { flushPromises } from '@vue/test-utils'
 import { defineComponent, h } from 'vue'
-import { beforeAll, expect, test, vi } from 'vitest'
-import type { Quotation, QuotationItem } from '@/components/quotation/quotation'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { idOf, type Quotation, type QuotationItem } from '@/components/quotation/quotation'
 import { openQuestion } from '@/composables/asking/confirm'
+import { usePage } from '@/platform/screens/pages'
 import { mountScreen } from '@/platform/test-screen'
-import { getQuotation } from '@/utils/api'
+import { apiRequest } from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
-import { formOf, quotationBody, versionOf, type QuotationForm } from './form'
-import { isAlike, useSaving } from './saving'
+import { RequestError } from '@/utils/server/request-error'
+import type { QuotationPayload } from './form'
+import { buildEditableItem } from './rows'
+import { useWriting, type Writing } from './writing'
 
-vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), getQuotation: vi.fn() }))
+vi.mock('@/utils/server/request', async (original) => ({
+  ...(await original<object>()),
+  apiRequest: vi.fn(),
+}))
 beforeAll(() => setLocale('zh-CN'))
 
 const item = (part_name: string, unit_price: unknown, ...before_images: string[]): QuotationItem =>
@@ -23,6 +29,7 @@ const item = (part_name: string, unit_price: unknown, ...before_images: string[]
   }) as QuotationItem
 const quotation = (title: string, items: QuotationItem[], more: Partial<Quotation> = {}): Quotation => ({
   id: 'Q-1',
+  status: 'draft',
   customer_id: 'C-1',
   quotation_date: '2026-03-02',
   service_charge: '100.00',
@@ -31,22 +38,66 @@ const quotation = (title: string, items: QuotationItem[], more: Partial<Quotatio
   ...more,
 })
 
+let stored: Quotation[]
+let sent: QuotationPayload[]
+let isLost: boolean
+beforeEach(() => {
+  stored = []
+  sent = []
+  isLost = false
+  vi.mocked(apiRequest).mockImplementation(async (path, { method, data } = {}) => {
+    const asked = stored.find((one) => path.includes(`/${idOf(one)}`))
+    if (!method) return { data: asked ?? { items: stored.map(({ id }) => ({ id })) } }
+    sent.push(data as QuotationPayload)
+    if (method === 'POST') {
+      const [line] = sent[0]!.items
+      const reports = ['AR-1', 'AR-2'].map((report_id) => ({ report_id }))
+      const items = [{ ...line, unit_price: '12.50', source_key: 'its own' } as QuotationItem]
+      stored.push({
+        ...(data as Quotation),
+        id: 'Q-2',
+        service_charge: '100.00',
+        items,
+        aggregate_reports: reports,
+      })
+    }
+    if (isLost) throw new RequestError('lost')
+    return { data: { id: 'Q-2' } }
+  })
+})
+
+let close: () => void
+async function open(id: string): Promise<Writing> {
+  let writing!: Writing
+  const view = defineComponent(() => {
+    writing = useWriting(usePage(), id)
+    return () => h('div')
+  })
+  close = mountScreen(view, 'quotation-create').close
+  await vi.waitFor(() => expect(writing.isOpen.value).toBe(true))
+  await flushPromises()
+  return writing
+}
+
 test('two people who change one quotation both keep their changes, and only what both changed is asked about', async () => {
-  mountScreen(
-    defineComponent(() => () => h('div')),
-    'quotation-create',
-  )
-  const saving = useSaving({ unsure: {} })
-  const bodyOf = (form: QuotationForm) => quotationBody(form, [])
   const opened = quotation('Ropes', [item('Rope', '12.50', '/a.jpg'), item('Hook', 9)])
-  const own = quotation('Ropes', [item('Rope', 14, '/a.jpg', '/own.jpg')], { service_charge: 80 })
-  const save = async (stored: Quotation, answer?: boolean) => {
-    vi.mocked(getQuotation).mockResolvedValue({ ...stored })
-    const merged = saving.withOthers('Q-1', bodyOf, formOf(own), [formOf(opened)])
-    await flushPromises()
-    expect(openQuestion.value?.message?.includes('Rope')).toBe(answer === undefined ? undefined : true)
-    await openQuestion.value?.answer(answer!)
-    const body = await merged
+  const save = async (theirs: Quotation, answer?: boolean) => {
+    stored = [opened]
+    sent = []
+    const writing = await open('Q-1')
+    const form = writing.form.value
+    form.service_charge = '80'
+    form.rows = form.rows.slice(0, 1)
+    Object.assign(form.rows[0]!, { unit_price: '14', before: ['/a.jpg', '/own.jpg'] })
+    stored = [theirs]
+    const saving = writing.save()
+    if (answer !== undefined) {
+      await vi.waitFor(() => expect(openQuestion.value?.message).toContain('Rope'))
+      await openQuestion.value!.answer(answer)
+    }
+    await saving
+    close()
+    const [body] = sent
     const items = body?.items.map((one) => [one.part_name, one.unit_price, ...one.before_images].join(' '))
     return body && [body.title, body.service_charge, items]
   }
@@ -54,21 +105,19 @@ test('two people who change one quotation both keep their changes, and only what
   const theirs = quotation('Ropes, May', [item('Rope', 12.5, '/theirs.jpg'), item('Hook', 9), item('Oil', 5)])
   expect(await save(theirs)).toEqual(['Ropes, May', 80, ['Rope 14 /own.jpg /theirs.jpg', 'Oil 5']])
   const same = quotation('Ropes', [item('Rope', 13, '/a.jpg')])
-  expect(await save(same, false)).toBeNull()
+  expect(await save(same, false)).toBeUndefined()
   expect(await save(same, true)).toEqual(['Ropes', 80, ['Rope 14 /a.jpg /own.jpg']])
 })
 
-test('a quotation that arrived is known again, also when the server counts its lines in a text', () => {
-  const days = { period_start: '2026-03-01', period_end: null, quotation_date: '2026-03-02' }
-  const row = { id: 'Q-1', ...days, item_count: '0' } as never
-  expect(isAlike(row, { ...days, items: [] })).toBe(true)
-  expect(isAlike(row, { ...days, items: [], quotation_date: '2026-03-03' })).toBe(false)
-})
-
-test('a save has arrived only when the quotation has the same reports, too', () => {
-  const reports = ['AR-2', 'AR-1'].map((aggregate_report_id) => ({ aggregate_report_id }))
-  const stored = quotation('Ropes', [item('Rope', '12.50')], { aggregate_reports: reports })
-  const sent = versionOf(quotationBody(formOf(stored), []))
-  expect(versionOf({ ...stored, aggregate_reports: reports.toReversed() })).toBe(sent)
-  expect(versionOf({ ...stored, aggregate_reports: [reports[0]!] })).not.toBe(sent)
+test('a quotation that arrived is known again, whatever the server makes of its numbers and the order of its reports', async () => {
+  isLost = true
+  const writing = await open('')
+  Object.assign(writing.form.value, {
+    service_charge: '100',
+    reports: [{ report_id: 'AR-2' }, { report_id: 'AR-1' }],
+    rows: [buildEditableItem(item('Rope', 12.5), 0)],
+  })
+  writing.form.value.period.choice = 'C-1'
+  await writing.save()
+  expect([writing.isOpen.value, stored.length]).toEqual([false, 1])
 })

@@ -1,147 +1,159 @@
 /** Writes a new quotation, or changes one. */
 import { computed, ref } from 'vue'
-import { readFindings } from '@/components/quotation/findings'
-import { idOf } from '@/components/quotation/quotation'
-import { useLoad } from '@/composables/reading/load'
-import { useBusy } from '@/composables/screen/busy'
+import { readFindings, type ReportFinding } from '@/components/quotation/findings'
+import { idOf, partName, type Quotation } from '@/components/quotation/quotation'
 import { backOr } from '@/composables/screen/leave'
-import { useDraft } from '@/composables/writing/drafts'
-import { failureWords } from '@/composables/writing/failure-words'
-import { newTried } from '@/composables/writing/sure-write'
+import { useRecordForm } from '@/composables/writing/record-form'
 import { redirect, type Page } from '@/platform/screens/pages'
 import { toast } from '@/platform/messages/toast'
-import { getQuotation } from '@/utils/api'
+import { createQuotation, getQuotation, getQuotations, updateQuotation } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { failureText, statusOf } from '@/utils/server/failure'
-import { emptyForm, formOf, formProblem, quotationBody, type QuotationForm } from './form'
+import { failureText } from '@/utils/server/failure'
+import { todayYmd } from '@/utils/text/format'
+import { soon } from '@/utils/within'
+import {
+  emptyForm,
+  formOf,
+  formProblem,
+  quotationBody,
+  type QuotationForm,
+  type QuotationPayload,
+} from './form'
 import { useRowPhotos } from './row-photos'
-import { useSaving, type TriedQuotation } from './saving'
+import { photosBody } from './rows'
 import { useSourceReports } from './source-reports'
 
 /** After a success and after a failed start, in milliseconds. */
 const timeToRead = { saved: 600, failed: 400 }
 
 const t = (key: string) => translate(`quotationCreateMobile.${key}`)
-const log = (what: string, error: unknown) =>
-  writeLog('warn', 'pages/quotation-create', `[Quotation] ${what}:`, error)
 
 export const leave = () => backOr(() => redirect('quotation'))
 
+/** Older items name their report, but not their work order. */
+async function originsOf({ items = [] }: Quotation): Promise<ReportFinding[]> {
+  const ids = items.flatMap((item) => (item.source_work_order_id ? [] : item.source_report_id || []))
+  const found = [...new Set(ids)].map((id) => readFindings(id).catch(() => []))
+  return (await soon(Promise.all(found)))?.flat() ?? []
+}
+
 export function useWriting(page: Page, opened: string) {
-  /** The quotation that is changed; '' for a new one. */
-  const stored = ref(opened)
-  const form = ref(emptyForm())
-  const content = () => JSON.stringify(form.value)
-  const begun = ref(content())
-  const isReady = ref(!opened)
-  const isDone = ref(false)
-  const isChanged = () => isReady.value && !isDone.value && content() !== begun.value
+  let origins: readonly ReportFinding[] = []
+  const bodyOf = (form: QuotationForm) => quotationBody(form, origins)
 
-  const tried = newTried<TriedQuotation>()
-  /** The quotation as it was opened, and as it was sent from here. */
-  let known: readonly QuotationForm[] = []
-  const draft = useDraft({
-    type: 'quotation',
-    tried,
-    read: () => ({ form: form.value, known }),
-    show(kept) {
-      form.value = kept.form
-      // Older versions haven't kept it.
-      known = kept.known ?? known
+  const writing = useRecordForm<QuotationForm, Quotation, QuotationPayload>({
+    draft: 'quotation',
+    empty: emptyForm,
+    bodyOf,
+    said: (quotation) => bodyOf(formOf(quotation)),
+    labels: () => ({
+      title: { name: t('title2'), isText: true },
+      quotation_date: t('quotationDate'),
+      service_charge: t('serviceCharge'),
+      customer_id: t('customerPeriod'),
+      customer_name: { of: 'customer_id' },
+      period_start: t('customerPeriod'),
+      period_end: t('customerPeriod'),
+      // Reports and findings belong to their customer: nothing of one goes into the quotation of another.
+      aggregate_report_ids: { name: t('refReports'), of: 'customer_id' },
+      items: {
+        name: t('items'),
+        of: 'customer_id',
+        lines: {
+          key: (item) =>
+            JSON.stringify([
+              item.source_report_id,
+              item.source_work_order_id,
+              item.source_check_item,
+              item.part_id,
+            ]),
+          name: (item) => partName(item) || t('unnamedPart'),
+          follows: [
+            'part_code',
+            'part_name',
+            'part_name_i18n',
+            'part_spec',
+            'source_key',
+            'source_check_item_i18n',
+            'mechanism_type',
+            'before_photo_urls',
+            'after_photo_urls',
+          ],
+        },
+      },
+    }),
+    name: (form) => form.title || form.period.name,
+    async ready(form) {
+      await reports.settled()
+      return formProblem(form) || photos.send()
     },
-    isStarted: isChanged,
+    problem: formProblem,
+    server: {
+      newest: async ({ customer_id }) =>
+        (await getQuotations({ page: 1, page_size: 50, customer_id })).rows.map(idOf),
+      read: getQuotation,
+      create: async (body) => idOf(await createQuotation(body)),
+      async update(id, body) {
+        const items = body.items.map((item) => ({
+          ...item,
+          ...photosBody(item.before_images, item.after_images),
+        }))
+        return idOf(await updateQuotation(id, { ...body, items }))
+      },
+    },
+    isClosed: ({ status = 'draft' }) => status !== 'draft',
+    failure: (isNew) =>
+      isNew
+        ? [t('createFailed'), { 403: t('noPermissionCreate') }]
+        : [t('updateFailed'), { 403: t('noPermissionUpdate') }],
+    saved({ id, isNew }) {
+      toast(t(isNew ? 'createSuccess' : 'updateSuccess'), { icon: 'success' })
+      page.opener.emit('saved')
+      // The screen that shows a changed one lies below.
+      page.later(
+        timeToRead.saved,
+        () => void (id && id !== opened ? redirect('quotation-view', { id }) : leave()),
+      )
+      return true
+    },
   })
-
+  const { form } = writing
   const reports = useSourceReports(form, opened)
-  const photos = useRowPhotos(() => form.value.rows, draft.keep)
-
-  /** Older items name their report, but not their work order. */
-  const origins = useLoad(async () => {
-    const ids = form.value.rows.flatMap((row) => (row.source_work_order_id ? [] : row.source_report_id || []))
-    const found = await Promise.all([...new Set(ids)].map((id) => readFindings(id).catch(() => [])))
-    return found.flat()
-  })
+  const photos = useRowPhotos(() => form.value.rows, writing.keep)
+  const isReady = ref(!opened)
 
   async function begin(): Promise<void> {
-    if (opened) {
-      try {
-        const quotation = await getQuotation(opened)
-        if (!idOf(quotation)) throw new Error('no quotation')
-        form.value = formOf(quotation!)
-        known = [formOf(quotation!)]
-      } catch (error) {
-        log('load', error)
-        const texts = {
-          status: { 403: translate('quotationView.noPermission') },
-          server: true,
-          fallback: translate('quotationView.loadFailed'),
-        }
-        toast(failureText(error, texts)!)
-        page.later(timeToRead.failed, () => void leave())
-        return
-      }
-      begun.value = content()
+    if (!opened) return writing.open()
+    try {
+      const quotation = await getQuotation(opened)
+      if (!quotation || !idOf(quotation)) throw new Error('no quotation')
+      origins = await originsOf(quotation)
+      const written = formOf(quotation)
+      written.quotation_date ||= todayYmd()
+      void writing.open(opened, written, quotation)
       isReady.value = true
-      void origins.load()
+    } catch (error) {
+      writeLog('warn', 'pages/quotation-create', '[Quotation] load:', error)
+      const texts = {
+        status: { 403: translate('quotationView.noPermission') },
+        server: true,
+        fallback: translate('quotationView.loadFailed'),
+      }
+      toast(failureText(error, texts)!)
+      page.later(timeToRead.failed, () => void leave())
     }
-    await draft.open(opened || 'new')
   }
   void begin()
 
-  const saving = useSaving(tried)
-  const { busy, run } = useBusy()
-
-  async function save(): Promise<boolean> {
-    const say = failureWords()
-    await reports.settled()
-    const problem = formProblem(form.value) || (await photos.send())
-    if (problem) {
-      toast(problem)
-      return false
-    }
-    const bodyOf = (written: QuotationForm) => quotationBody(written, origins.value.value ?? [])
-    const editing = stored.value
-    let id: string
-    try {
-      if (editing) {
-        const body = await saving.withOthers(editing, bodyOf, form.value, known)
-        if (!body) return false
-        known = [...known, JSON.parse(content()) as QuotationForm]
-        void draft.keep()
-        id = await saving.update(editing, body)
-      } else id = await saving.create(bodyOf(form.value))
-    } catch (error) {
-      log('save', error)
-      const status = { 403: t(editing ? 'noPermissionUpdate' : 'noPermissionCreate') }
-      toast(say(error, t(editing ? 'updateFailed' : 'createFailed'), status))
-      // A colleague has deleted it: what was entered can still be saved as a new one.
-      if (statusOf(error) === 404) stored.value = ''
-      return false
-    }
-    isDone.value = true
-    void draft.drop()
-    toast(t(editing ? 'updateSuccess' : 'createSuccess'), { icon: 'success' })
-    page.opener.emit('saved')
-    // The screen that shows a changed one lies below.
-    const isNew = id && id !== opened
-    page.later(timeToRead.saved, () => void (isNew ? redirect('quotation-view', { id }) : leave()))
-    return true
-  }
-
   return {
-    stored,
-    form,
+    ...writing,
     isReady,
-    isChanged,
     reports,
     photos,
-    busy,
     problem: computed(() => formProblem(form.value)),
-    /** The button stays busy until the screen goes. */
-    save: () => run(() => draft.send(save, !stored.value), { hold: Boolean }),
     async discard(): Promise<void> {
-      await draft.drop()
+      await writing.discard()
       await leave()
     },
   }

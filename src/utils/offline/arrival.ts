@@ -36,6 +36,9 @@ function isBy({ user_id, id, username, name, display_name }: User, record: Value
   return !named.length || named.some((word) => own.includes(word))
 }
 
+/** Without a person it may be anybody's, the user's as well. */
+export const isOwnRecord = (record: object): boolean => isBy(storedUser() ?? {}, record as Values)
+
 /** By the server's clock. Until that is known, the phone's may be off. */
 function spanOf({ from, to, ahead = serverAhead() }: Attempt): Span {
   const slack = ahead === undefined ? 120_000 : 5000

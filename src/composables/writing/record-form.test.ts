@@ -1,0 +1,246 @@
+import { flushPromises } from '@vue/test-utils'
+import { defineComponent, h, nextTick } from 'vue'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { openQuestion } from '@/composables/asking/confirm'
+import { shownToast } from '@/platform/messages/toast'
+import * as store from '@/platform/storage/store'
+import { mountScreen } from '@/platform/test-screen'
+import { setLocale, translate } from '@/utils/i18n'
+import { OfflineStorage } from '@/utils/offline-storage'
+import { RequestError } from '@/utils/server/request-error'
+import { useRecordForm, type Saved } from './record-form'
+
+interface Line {
+  part: string
+  name: string
+  count: string
+}
+interface Order {
+  title: string
+  remark: string
+  customer: string
+  customerName: string
+  lines: Line[]
+}
+type Stored = Order & { id: string; created_by: string; status?: string }
+
+const lost = () => new RequestError('lost')
+const line = (part: string, count = '1'): Line => ({ part, name: `part ${part}`, count })
+const empty = (): Order => ({ title: '', remark: '', customer: 'A', customerName: 'Amber', lines: [] })
+
+let stored: Stored[]
+/** How the server fares with the next writes: an error without a status comes after it has done its work. */
+let troubles: (Error | undefined)[]
+const done = vi.fn<(saved: Saved<Order>) => unknown>()
+
+async function act(work: () => unknown): Promise<void> {
+  const trouble = troubles.shift()
+  if (trouble instanceof RequestError && trouble.status) throw trouble
+  work()
+  if (trouble) throw trouble
+}
+
+const server = {
+  newest: vi.fn(async () => stored.map(({ id }) => id)),
+  async read(id: string): Promise<Stored> {
+    const found = stored.find((one) => one.id === id)
+    if (!found) throw new RequestError('none', 404)
+    return found
+  },
+  async create(body: Order): Promise<string> {
+    const id = `R-${stored.length + 1}`
+    await act(() => stored.push({ ...body, id, created_by: 'U-1' }))
+    return id
+  },
+  update: (id: string, body: Order) =>
+    act(() => Object.assign(stored.find((one) => one.id === id) ?? fail(), body)),
+}
+const fail = () => {
+  throw new RequestError('none', 404)
+}
+
+/** A phone with the form open. */
+async function open(id = '', changeable = true) {
+  let form!: ReturnType<typeof useRecordForm<Order, Stored, Order>>
+  const screen = mountScreen(
+    defineComponent(() => {
+      form = useRecordForm<Order, Stored, Order>({
+        draft: 'test',
+        empty,
+        bodyOf: (one) => JSON.parse(JSON.stringify(one)),
+        said: ({ id: _, created_by, status, ...order }) => order,
+        labels: () => ({
+          title: { name: 'Title', isText: true },
+          remark: { name: 'Remark', isText: true },
+          customer: 'Customer',
+          customerName: { of: 'customer' },
+          lines: {
+            name: 'Parts',
+            of: 'customer',
+            lines: { key: (one) => one.part, name: (one) => one.name, follows: ['name'] },
+          },
+        }),
+        name: (one) => one.title,
+        problem: (one) => (one.title ? '' : 'no title'),
+        server: changeable ? server : { ...server, update: undefined },
+        isClosed: ({ status }) => status === 'submitted',
+        failure: () => ['not saved'],
+        saved: done,
+      })
+      return () => h('div')
+    }),
+    'purchase-request',
+  )
+  const record = id ? await server.read(id) : undefined
+  const { id: _, created_by, status, ...order } = structuredClone(record ?? ({} as Stored))
+  await form.open(id, record && order, record)
+  return { form, close: () => screen.close() }
+}
+
+beforeEach(async () => {
+  await setLocale('en')
+  store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
+  for (const { id } of await OfflineStorage.getAllDrafts()) await OfflineStorage.deleteDraft(id)
+  vi.clearAllMocks()
+  stored = []
+  troubles = []
+})
+
+it('makes a record once when its answer is lost, with what was entered last', async () => {
+  stored = [{ ...empty(), title: 'Rope', id: 'R-1', created_by: 'U-1' }]
+  const { form } = await open()
+  form.form.value.title = 'Rope'
+  // Nobody can look for it either, and a colleague writes the same.
+  troubles = [lost()]
+  server.newest.mockImplementationOnce(async () => ['R-1']).mockRejectedValueOnce(lost())
+  await form.save()
+  expect(done).not.toHaveBeenCalled()
+  stored.splice(1, 0, { ...stored[0]!, id: 'R-9', created_by: 'U-2' })
+
+  form.form.value.title = 'Two ropes'
+  await form.save()
+  expect(stored.map((one) => [one.id, one.title])).toEqual([
+    ['R-1', 'Rope'],
+    ['R-9', 'Rope'],
+    ['R-2', 'Two ropes'],
+  ])
+  expect(done).toHaveBeenCalledWith(expect.objectContaining({ id: 'R-2', isFormer: false }))
+})
+
+it('sends it again when it never arrived, although an equal one was there before', async () => {
+  stored = [{ ...empty(), title: 'Rope', id: 'R-1', created_by: 'U-1' }]
+  const create = vi.spyOn(server, 'create').mockRejectedValueOnce(lost())
+  const { form } = await open()
+  form.form.value.title = 'Rope'
+  await form.save()
+  await form.save()
+  expect([stored.length, create.mock.calls.length]).toEqual([2, 2])
+})
+
+it('says what the server has when an earlier try has arrived that nobody can change', async () => {
+  const { form } = await open('', false)
+  form.form.value.title = 'Rope'
+  troubles = [lost()]
+  server.newest.mockImplementationOnce(async () => []).mockRejectedValueOnce(lost())
+  await form.save()
+  form.form.value.title = 'Two ropes'
+  await form.save()
+  expect(done.mock.calls).toMatchObject([[{ id: 'R-1', isFormer: true, body: { title: 'Rope' } }]])
+  expect(stored).toHaveLength(1)
+})
+
+it('keeps what two people have changed, and asks about what both have', async () => {
+  const lines = [line('rope'), line('hook'), line('belt')]
+  stored = [{ ...empty(), title: 'Stock', lines, id: 'R-1', created_by: 'U-1' }]
+  const { form } = await open('R-1')
+  form.form.value.remark = 'soon'
+  form.form.value.lines = [line('rope'), line('hook', '5'), line('oil', '2')]
+  Object.assign(stored[0]!, { title: 'Crane 7', lines: [line('rope', '3'), ...lines.slice(1), line('lamp')] })
+  await form.save()
+  expect(stored[0]).toMatchObject({
+    title: 'Crane 7',
+    remark: 'soon',
+    lines: [line('rope', '3'), line('hook', '5'), line('oil', '2'), line('lamp')],
+  })
+
+  for (const isReplaced of [false, true]) {
+    const { form: again } = await open('R-1')
+    again.form.value.remark = 'tomorrow'
+    const theirs = isReplaced ? 'never' : 'next week'
+    stored[0]!.remark = theirs
+    const saving = again.save()
+    // oxlint-disable-next-line no-await-in-loop
+    await vi.waitFor(() => expect(openQuestion.value?.message).toContain(`Remark: ${theirs}`))
+    await openQuestion.value!.answer(isReplaced)
+    await saving
+    expect(stored[0]!.remark).toBe(isReplaced ? 'tomorrow' : theirs)
+    if (!isReplaced) expect(shownToast.value!.text).toBe(translate('common.notSaved'))
+    await again.discard()
+  }
+})
+
+it('mixes nothing of one customer into the record of another', async () => {
+  stored = [{ ...empty(), title: 'Stock', lines: [line('rope')], id: 'R-1', created_by: 'U-1' }]
+  const { form } = await open('R-1')
+  Object.assign(form.form.value, { customer: 'B', customerName: 'Birch', lines: [line('lift')] })
+  stored[0]!.title = 'Crane 7'
+  await form.save()
+  expect(stored[0]).toMatchObject({ title: 'Crane 7', customerName: 'Birch', lines: [line('lift')] })
+
+  const { form: again } = await open('R-1')
+  again.form.value.remark = 'soon'
+  Object.assign(stored[0]!, { customer: 'C', customerName: 'Cedar', lines: [line('gate')] })
+  await again.save()
+  expect(stored[0]).toMatchObject({ remark: 'soon', customerName: 'Cedar', lines: [line('gate')] })
+})
+
+it('saves as a new one what was deleted meanwhile, and after a question what was submitted', async () => {
+  stored = [{ ...empty(), title: 'Rope', id: 'R-1', created_by: 'U-1' }]
+  const { form } = await open('R-1')
+  form.form.value.remark = 'soon'
+  stored = []
+  await form.save()
+  expect([shownToast.value!.text, form.id.value]).toEqual([translate('common.goneMeanwhile'), ''])
+  await form.save()
+  expect(stored).toMatchObject([{ remark: 'soon' }])
+
+  const { form: late } = await open('R-1')
+  late.form.value.remark = 'later'
+  stored[0]!.status = 'submitted'
+  const saving = late.save()
+  await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
+  await openQuestion.value!.answer(true)
+  await saving
+  expect(stored.map((one) => one.remark)).toEqual(['soon', 'later'])
+})
+
+it('sends nothing in the name of another tenant', async () => {
+  const { form } = await open()
+  form.form.value.title = 'Rope'
+  server.newest.mockImplementationOnce(async () => {
+    store.set('kalvio_tenant_id', 'T-2')
+    return []
+  })
+  await form.save()
+  store.remove('kalvio_tenant_id')
+  expect([stored, done.mock.calls]).toEqual([[], []])
+})
+
+it('has in it after a closed app what was typed, and what a colleague has changed elsewhere', async () => {
+  stored = [{ ...empty(), title: 'Rope', id: 'R-1', created_by: 'U-1' }]
+  const first = await open('R-1')
+  first.form.form.value.remark = 'soon'
+  await nextTick()
+  first.close()
+  await flushPromises()
+  stored[0]!.title = 'Crane 7'
+  const { form } = await open('R-1')
+  expect(form.form.value).toMatchObject({ title: 'Crane 7', remark: 'soon' })
+  // Both have written it since the form was first opened.
+  stored[0]!.remark = 'tomorrow'
+  const saving = form.save()
+  await vi.waitFor(() => expect(openQuestion.value?.message).toContain('Remark'))
+  await openQuestion.value!.answer(true)
+  await saving
+  expect(stored[0]).toMatchObject({ title: 'Crane 7', remark: 'soon' })
+})

@@ -1,0 +1,205 @@
+/** The form of a record, from its opening until the server has it. An editor only describes its record. */
+import { computed, ref, type Ref } from 'vue'
+import { confirm } from '@/composables/asking/confirm'
+import { useBusy } from '@/composables/screen/busy'
+import { toast } from '@/platform/messages/toast'
+import { tellChanged } from '@/utils/changes'
+import { translate } from '@/utils/i18n'
+import { writeLog } from '@/utils/log'
+import { statusOf } from '@/utils/server/failure'
+import { currentOwner } from '@/utils/session/owner'
+import { soon } from '@/utils/within'
+import { changesIn, merging } from './changes'
+import { useDraft } from './drafts'
+import { failureWords } from './failure-words'
+import { isSameRecord, mergeRecord, type Labels } from './record-labels'
+import { sendNew, type Made, type TriedRecord } from './record-sending'
+import { newTried, useSureWrite } from './sure-write'
+
+export interface Saved<B> {
+  /** '' when the server didn't tell it. */
+  id: string
+  /** As the server has it, with what colleagues have changed meanwhile. */
+  body: B
+  isNew: boolean
+  /** An earlier try has arrived after all, and the server can't change it: what was entered since isn't there. */
+  isFormer: boolean
+}
+
+export interface RecordForm<F, R, B> {
+  /** Names its drafts. */
+  draft: string
+  empty(): F
+  /** What is sent of it. */
+  bodyOf(form: F): B
+  /** The same of a record that the server has. What it doesn't tell is left out. */
+  said(record: R): Partial<B>
+  labels(): Labels<B>
+  /** What people call the record: a question may come when they have left its form. */
+  name(form: F): string
+  /** What has to be there before it is sent: photos, a price. Answers what is missing. */
+  ready?(form: F): Promise<string | void>
+  /** What keeps it from being sent, '' when nothing does. */
+  problem(form: F): string
+  server: {
+    /** The ids of the newest records, among them the one that `body` makes. */
+    newest(body: B): Promise<readonly string[]>
+    read(id: string): Promise<R | null>
+    /** Answers its id, '' when the server doesn't tell it. */
+    create(body: B): Promise<string>
+    /** Answers its id when that is another one by now. Without it, the server can't change such a record. */
+    update?(id: string, body: B, now: R | undefined): Promise<string | void>
+  }
+  /** Handed in: nobody can change it any more. */
+  isClosed?(record: R): boolean
+  /** What a failure is called, with texts of its own for some statuses. */
+  failure(isNew: boolean): readonly [what: string, status?: Record<number, string>]
+  /** The server has it. Answers true when the screen is about to leave: until then nothing is sent again. */
+  saved(saved: Saved<B>): unknown
+}
+
+/** As it is now: the form goes on changing. */
+const copy = <T>(value: T) => JSON.parse(JSON.stringify(value)) as T
+
+export function useRecordForm<F extends object, R extends object, B extends object>(
+  record: RecordForm<F, R, B>,
+) {
+  const { empty, bodyOf, said, labels, server } = record
+  const form = ref(empty()) as Ref<F>
+  /** As it was opened. */
+  const begun = ref(empty()) as Ref<F>
+  const isOpen = ref(false)
+  /** '' for a new one. */
+  const id = ref('')
+  /** What it said when it was opened, and what was sent from here since. */
+  let known: readonly Partial<B>[] = []
+  const isChanged = computed(() => isOpen.value && JSON.stringify(form.value) !== JSON.stringify(begun.value))
+  const { busy, run, whenFree } = useBusy()
+
+  const tried = newTried<TriedRecord<B>>()
+  const forget = () => Object.assign(tried, { unsure: {}, sent: undefined, before: undefined })
+  const draft = useDraft({
+    type: record.draft,
+    tried,
+    read: () => ({ id: id.value, form: form.value, begun: begun.value, known }),
+    show(kept) {
+      // What its user hasn't touched may have been changed by a colleague since.
+      const isSame = id.value !== '' && id.value === kept.id
+      form.value = isSame ? { ...form.value, ...changesIn(kept.form, kept.begun) } : kept.form
+      id.value = kept.id
+      known = kept.known
+    },
+    isStarted: () => isChanged.value,
+  })
+
+  const sure = useSureWrite<Made<B>>(tried)
+  const says = (now: R, body: B) => isSameRecord(said(now), body, labels())
+  const create = sendNew(sure, tried, { ...server, says })
+
+  /** It is gone, or out of reach: what was entered can be saved as a new one. */
+  function becomeNew(): void {
+    // What lies behind the form is older than this.
+    tellChanged(id.value)
+    id.value = ''
+    known = []
+    forget()
+  }
+  const ask = async (title: string, message: string, ok: string) =>
+    (await confirm({
+      title: translate(title),
+      message: `${record.name(form.value)}\n${translate(message)}`,
+      ok: translate(ok),
+    })) !== false
+
+  /** Undefined when it isn't to be sent. */
+  async function write(body: B, owner = currentOwner()): Promise<Omit<Saved<B>, 'isNew'> | undefined> {
+    if (!id.value) {
+      const made = await create(body, owner)
+      const isFormer = !isSameRecord(made.body, body, labels())
+      if (!isFormer || !server.update) return { ...made, isFormer }
+      // What was changed since goes into it.
+      id.value = made.id
+      known = [made.body]
+    }
+    const editing = id.value
+    // It only helps: without an answer, the write itself will tell.
+    const now = (await soon(server.read(editing))) ?? undefined
+    if (now && record.isClosed?.(now)) {
+      if (!(await ask('common.closedTitle', 'common.closedAsk', 'common.saveAsNew'))) return undefined
+      becomeNew()
+      return write(body, owner)
+    }
+    const merge = merging()
+    const whole = now ? mergeRecord(merge, said(now), body, known, labels()) : body
+    if (!(await merge.mayReplace(record.name(form.value)))) return undefined
+    known = [...known, body]
+    void draft.keep()
+    const made = await sure(
+      `update ${editing}`,
+      async () => ({ id: (await server.update!(editing, whole, now)) || editing, body: whole }),
+      async () => {
+        const saved = await server.read(editing)
+        return saved && says(saved, whole) ? { id: editing, body: whole } : undefined
+      },
+      owner,
+    )
+    return { ...made, isFormer: false }
+  }
+
+  async function send(): Promise<boolean> {
+    const say = failureWords()
+    const isNew = !id.value
+    try {
+      const written = await write(copy(bodyOf(form.value)))
+      if (!written) {
+        toast(translate('common.notSaved'))
+        return false
+      }
+      isOpen.value = false
+      void draft.drop()
+      return (await record.saved({ ...written, isNew })) === true
+    } catch (error) {
+      writeLog('warn', 'composables/writing/record-form', `[Form] ${record.draft}:`, error)
+      const isGone = id.value !== '' && statusOf(error) === 404
+      const [what, status] = record.failure(isNew)
+      toast(say(error, what, isGone ? { ...status, 404: translate('common.goneMeanwhile') } : status))
+      if (isGone) becomeNew()
+      return false
+    }
+  }
+
+  /** Without `now` it is a new one. `place` names its draft where several records share one form. */
+  async function open(editing = '', opened = empty(), now?: R, place = editing || 'new'): Promise<void> {
+    form.value = opened
+    begun.value = copy(opened)
+    id.value = editing
+    known = now ? copy([bodyOf(opened), said(now)]) : []
+    forget()
+    isOpen.value = true
+    await draft.open(place)
+  }
+
+  return {
+    form,
+    id,
+    isOpen,
+    isChanged,
+    busy,
+    keep: draft.keep,
+    open: whenFree(open),
+    save: () =>
+      run(
+        async () => {
+          const problem = (await record.ready?.(form.value)) || record.problem(form.value)
+          if (problem) toast(problem)
+          return !problem && draft.send(send, !id.value)
+        },
+        { hold: Boolean },
+      ),
+    /** Its user has thrown it away. */
+    discard(): Promise<void> {
+      isOpen.value = false
+      return draft.drop()
+    },
+  }
+}

@@ -1,0 +1,68 @@
+/** Sends a new record once, however often the network fails. */
+import type { Owner } from '@/types'
+import { isOwnRecord } from '@/utils/offline/arrival'
+import { isRefusal, statusOf } from '@/utils/server/failure'
+import type { Tried, useSureWrite } from './sure-write'
+
+/** Kept with the form: whoever comes back later makes no second one either. */
+export interface TriedRecord<B> extends Tried {
+  /** What was sent, and the ids that were there before. */
+  sent?: B[]
+  before?: string[]
+}
+
+export interface NewRecord<R, B> {
+  /** The ids of the newest ones, among them what `body` has made. */
+  newest(body: B): Promise<readonly string[]>
+  read(id: string): Promise<R | null>
+  /** Answers the id, '' when the server doesn't tell it. */
+  create(body: B): Promise<string>
+  /** Whether it is what was sent. */
+  says(record: R, body: B): boolean
+}
+
+export interface Made<B> {
+  id: string
+  /** What the server has: an earlier try may have arrived after all. */
+  body: B
+}
+
+/** Who may write something needn't be allowed to read it: then nobody can tell. */
+const orUnknown = (ids: Promise<readonly string[]>) =>
+  ids.then(
+    (known) => [...known],
+    (error: unknown) => (isRefusal(statusOf(error)) ? undefined : Promise.reject(error)),
+  )
+
+/** `write` and `tried` belong together. */
+export function sendNew<R extends object, B>(
+  write: ReturnType<typeof useSureWrite<Made<B>>>,
+  tried: TriedRecord<B>,
+  { newest, read, create, says }: NewRecord<R, B>,
+) {
+  /** What wasn't there before the first try, isn't a colleague's, and says what was sent. */
+  async function findMade(): Promise<Made<B> | undefined> {
+    const { sent = [], before } = tried
+    if (!before || !sent.length) return undefined
+    const added = (await newest(sent.at(-1)!)).filter((id) => !before.includes(id))
+    const records = await Promise.all(added.map(read))
+    for (const [at, record] of records.entries()) {
+      const body = record && isOwnRecord(record) && sent.findLast((one) => says(record, one))
+      if (body) return { id: added[at]!, body }
+    }
+    return undefined
+  }
+
+  return async (body: B, owner: Owner): Promise<Made<B>> => {
+    if (!tried.unsure.create) Object.assign(tried, { sent: [], before: await orUnknown(newest(body)) })
+    return write(
+      'create',
+      async () => {
+        tried.sent = [...tried.sent!, body]
+        return { id: await create(body), body }
+      },
+      findMade,
+      owner,
+    )
+  }
+}
