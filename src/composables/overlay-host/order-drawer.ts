@@ -2,7 +2,7 @@
 import { computed, onScopeDispose, readonly, ref, shallowRef } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { orderTarget, useFavorite, type FavoriteOptions } from '@/composables/equipment/favorite'
-import { useLatest, type IsCurrent } from '@/composables/reading/latest'
+import { useLoad, type Load } from '@/composables/reading/load'
 import { canViewSop, useSop } from '@/composables/documents/sop'
 import { usePage } from '@/platform/screens/pages'
 import { system } from '@/platform/device/system'
@@ -76,15 +76,32 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
 
   const visible = ref(false)
   const materialVisible = ref(false)
-  const loading = ref(false)
-  const record = shallowRef<OrderRecord | null>(null)
+  /** What the card knows of the record; null once it is closed. */
+  const opened = shallowRef<OrderRecord | null>(null)
   /** What was tapped gives the title, whatever comes of the record. */
   const tapped = shallowRef<OrderRecord | null>(null)
-  /** The record is what its card knows: the rest is on its way, or couldn't be loaded. */
-  const rest = ref<'' | 'coming' | 'missing' | 'offline'>('')
-  let complete: () => unknown = () => {}
-  let renew: () => unknown = () => {}
-  const latest = useLatest()
+  const full = useLoad(
+    async () => {
+      const first = opened.value!
+      const found = await (isGroup(first) ? findGroup(first.hierarchy_group_id) : findOrder(idOf(first)))
+      // A group that the server no longer lists is shown as its card knew it.
+      return found ?? full.value.value ?? (isGroup(first) ? first : null)
+    },
+    {
+      about: () => opened.value,
+      failed: (error) => writeLog('warn', 'composables/overlay-host', '[Overlay] not loaded:', error),
+      gone: () => false,
+    },
+  ) as Load<OrderRecord | null>
+  const record = computed(() => full.value.value ?? opened.value)
+  /** It is shown as its card knows it: the rest is on its way, or couldn't be loaded. */
+  const lacksRest = ref(false)
+  const rest = computed(() => {
+    if (!lacksRest.value) return ''
+    if (full.loading.value) return 'coming'
+    return kindOf(full.error.value) === 'network' ? 'offline' : 'missing'
+  })
+  const loading = computed(() => full.loading.value && !lacksRest.value)
   const sop = useSop()
   const starting = useBusy()
 
@@ -100,87 +117,43 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   }
 
   function close(): void {
-    latest.drop()
-    visible.value = materialVisible.value = loading.value = false
-    record.value = null
-    rest.value = ''
+    visible.value = materialVisible.value = lacksRest.value = false
+    opened.value = null
+    full.clear()
     sop.close()
   }
 
-  /** Shows `first`, or what `load` brings when it has come. */
-  async function open(first: OrderRecord, load?: () => Promise<OrderRecord | null>): Promise<void> {
-    const isCurrent = latest.start()
-    sop.close()
-    materialVisible.value = false
-    record.value = first
-    tapped.value = first
+  async function open(row: OrderRecord, isFetched: boolean): Promise<void> {
+    close()
+    // Each opening is another one, also of the same card.
+    tapped.value = opened.value = { ...row }
     visible.value = true
-    rest.value = ''
-    loading.value = Boolean(load)
-    complete = () => load && fill(first, load, isCurrent)
-    const reread = async () => (isGroup(first) ? findGroup(first.hierarchy_group_id) : findOrder(idOf(first)))
-    renew = () => follow(first, load ?? reread, isCurrent)
-    await complete()
+    if (isFetched) await complete()
+    else full.set(opened.value)
   }
 
-  /** Unasked: a failure changes nothing. */
-  async function follow(
-    first: OrderRecord,
-    load: () => Promise<OrderRecord | null>,
-    isCurrent: IsCurrent,
-  ): Promise<void> {
-    const shown = record.value
-    const fresh = await load().catch((error: unknown) => {
-      writeLog('warn', 'composables/overlay-host', '[Overlay] not read again:', error)
-    })
-    // `first` comes back for a group that the server no longer lists.
-    if (!fresh || fresh === first || !isCurrent() || record.value !== shown) return
-    record.value = fresh
-  }
-
-  async function fill(
-    first: OrderRecord,
-    load: () => Promise<OrderRecord | null>,
-    isCurrent: IsCurrent,
-  ): Promise<void> {
-    const showFirst = () => {
-      if (!latest.isLast(isCurrent)) return
-      loading.value = false
-      rest.value = 'coming'
-    }
+  async function complete(): Promise<void> {
+    const first = opened.value!
+    const showFirst = () => opened.value === first && (lacksRest.value = true)
     const timer = isTelling(first) ? setTimeout(showFirst, patience) : undefined
-    let loaded: OrderRecord | null = null
-    let missing: '' | 'missing' | 'offline' = ''
-    try {
-      loaded = await load()
-    } catch (error) {
-      writeLog('warn', 'composables/overlay-host', '[Overlay] not loaded:', error)
-      if (isTelling(first) && !isRefusal(statusOf(error))) {
-        missing = kindOf(error) === 'network' ? 'offline' : 'missing'
-      }
-    }
+    const found = await full.load()
     clearTimeout(timer)
-    if (!latest.isLast(isCurrent)) return
-    if (!isCurrent() || (!loaded && !missing)) {
-      close()
-      toast(translate(texts.loadFailed))
-      return
-    }
-    if (loaded) record.value = loaded
-    loading.value = false
-    rest.value = missing
+    if (opened.value !== first) return
+    const { value: error } = full.error
+    lacksRest.value = full.failed.value && isTelling(first) && !isRefusal(statusOf(error))
+    if (found || lacksRest.value) return
+    close()
+    toast(translate(texts.loadFailed))
   }
 
   function completeAgain(): void {
-    if (!rest.value || rest.value === 'coming') return
-    rest.value = 'coming'
-    void complete()
+    if (['missing', 'offline'].includes(rest.value)) void complete()
   }
   onScopeDispose(system.onNetwork((online) => online && completeAgain()))
   // An order of the group may have been finished on the screen above.
   usePage().onShow(() => {
     if (rest.value) completeAgain()
-    else if (visible.value && !loading.value) renew()
+    else if (visible.value && !loading.value) void full.renew()
   })
 
   /** Shows an order or a group; its id and a title are enough where it is fetched. */
@@ -188,16 +161,15 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     row: OrderRecord,
     isFetched = fetches.includes(isGroup(row) ? 'group' : 'order'),
   ): Promise<void> {
-    if (!isFetched) {
-      await open(row)
-    } else if (!isGroup(row)) {
-      if (row.work_order_id) await open(row, () => findOrder(row.work_order_id))
-      else tellMissing()
-    } else if (row.hierarchy_group_id) {
-      // A group that the server no longer lists is shown as its card knew it.
-      const known = placeholderGroup(row.hierarchy_group_id, groupTitle(row, { plan: true }), row)
-      await open(known, async () => (await findGroup(known.hierarchy_group_id)) ?? known)
+    if (isFetched && !idOf(row)) {
+      if (!isGroup(row)) tellMissing()
+      return
     }
+    const known =
+      isFetched && isGroup(row)
+        ? placeholderGroup(row.hierarchy_group_id, groupTitle(row, { plan: true }), row)
+        : row
+    await open(known, isFetched)
   }
 
   /** A group without orders has nothing to start. */
@@ -217,10 +189,10 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   return {
     visible: readonly(visible),
     materialVisible: readonly(materialVisible),
-    loading: readonly(loading),
+    loading,
     record,
     title: computed(() => (tapped.value ? titleOf(tapped.value) : '')),
-    rest: readonly(rest),
+    rest,
     completeAgain,
     favorite: star.state,
     sop: sop.viewer,
@@ -250,8 +222,8 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
         return
       }
       await sop.openOrder(shown, {
-        complete: (full) => {
-          if (record.value === shown) record.value = full
+        complete: (whole) => {
+          if (record.value === shown) full.set(whole)
         },
       })
     },
