@@ -66,10 +66,13 @@ it("ends by the server's clock, and is submitted once with what was answered", a
   expect(exam.currentAttempt.value).toMatchObject({ is_passed: false, questions: started.questions })
 })
 
-it('keeps the answers when no reply comes: it may have been graded', async () => {
+it.each([
+  ['no reply', {}],
+  ["a gateway's reply", { status: 504 }],
+])('keeps the answers when %s comes: it may have been graded', async (_, failure) => {
   exam.toggleAnswer('Q-2', 'B', false)
   replies.submit = () => {
-    throw new Error('no answer')
+    throw Object.assign(new Error('no answer'), failure)
   }
   await Promise.all([exam.submitAttempt(), exam.submitAttempt()])
   expect(submissions()).toHaveLength(1)
@@ -92,7 +95,7 @@ it('leaves the result on the screen when another try cannot start', async () => 
 })
 
 it('opens the exam that was chosen last, though an earlier one is still looked up', async () => {
-  await exam.closeExam()
+  exam.closeExam()
   let answer = (_: unknown) => {}
   replies.quiz = () => new Promise((resolve) => (answer = resolve))
   const first = exam.startAttemptForRecord({ course_id: 'C' })
@@ -105,7 +108,15 @@ it('opens the exam that was chosen last, though an earlier one is still looked u
   expect(shownToast.value).toBeNull()
 })
 
-it('goes on with an exam that the phone has closed, as long as its time runs', async () => {
+it("doesn't take an exam that begins for over, however far the phone's clock is ahead", async () => {
+  exam.closeExam()
+  replies.start = () => ({ data: { ...started, expire_at: '2026-03-01T07:54:00Z' } })
+  await exam.startAttemptForRecord({ course_id: 'C' })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([exam.examCountdown.value, submissions()]).toEqual([null, []])
+})
+
+it('goes on with an exam that the phone has closed, and hands it in when its time has ended', async () => {
   const starts = () => vi.mocked(apiRequest).mock.calls.filter(([path]) => path.endsWith('/start')).length
   const openAgain = async () => {
     end()
@@ -120,7 +131,9 @@ it('goes on with an exam that the phone has closed, as long as its time runs', a
   expect([exam.isOptionSelected('Q-2', 'B'), starts()]).toEqual([true, 1])
   vi.setSystemTime(Date.now() + 60_000)
   await openAgain()
-  expect([exam.isOptionSelected('Q-2', 'B'), starts()]).toEqual([false, 2])
+  await vi.waitUntil(() => exam.isGraded.value)
+  expect(submissions()[0]![1]?.data).toMatchObject({ answers: [{}, { chosen_keys: ['B'] }] })
+  expect(starts()).toBe(1)
 })
 
 it('is submitted with the answers that were given last, whichever tab comes first when its time ends', async () => {

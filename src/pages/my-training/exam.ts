@@ -1,6 +1,5 @@
 /** An exam: an attempt with its questions and answers, until the server has graded it. */
 import { computed, ref, shallowRef } from 'vue'
-import { askToDiscard, useUnsaved } from '@/composables/asking/unsaved'
 import { useLatest } from '@/composables/reading/latest'
 import { useBusy } from '@/composables/screen/busy'
 import { useTimer } from '@/composables/screen/timers'
@@ -12,7 +11,7 @@ import type { Off } from '@/types'
 import { apiRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { path } from '@/utils/server/address'
-import { failureText, mayHaveArrived, statusOf } from '@/utils/server/failure'
+import { failureText, mayHaveArrived } from '@/utils/server/failure'
 import { firstText, readRecord } from '@/utils/server/replies'
 import { resolveTrainingLocale, t } from './texts'
 
@@ -71,11 +70,12 @@ export function useExam(changed: () => unknown) {
   let lastQuizContext = { quiz_id: '', locale: '' }
 
   const isGraded = computed(() => currentAttempt.value?.status === 'graded')
-  const isUnsaved = () =>
-    Boolean(currentAttempt.value) &&
-    !isGraded.value &&
-    Object.values(attemptAnswers.value).some((keys) => keys.length)
-  useUnsaved(isUnsaved)
+  const isUnsaved = computed(
+    () =>
+      Boolean(currentAttempt.value) &&
+      !isGraded.value &&
+      Object.values(attemptAnswers.value).some((keys) => keys.length),
+  )
 
   const timer = useTimer()
   let stop: Off | undefined
@@ -98,18 +98,16 @@ export function useExam(changed: () => unknown) {
     currentAttempt.value = attempt
     const { expire_at } = attempt
     if (expire_at) {
-      examCountdown.value = secondsLeft(expire_at)
       stop = timer.every(1000, () => follow(expire_at))
+      follow(expire_at)
     }
   }
-  /** An exam that the phone has closed goes on, as long as its time runs. */
+  /** An exam that the phone has closed goes on. Its time may have ended meanwhile: then it is handed in. */
   const draft = useDraft({
     type: 'exam',
     read: () => ({ attempt: currentAttempt.value!, quiz: lastQuizContext, answers: attemptAnswers.value }),
-    show({ attempt, quiz, answers }) {
-      if (!attempt.expire_at || secondsLeft(attempt.expire_at) > 0) begin(attempt, quiz, answers)
-    },
-    isStarted: isUnsaved,
+    show: ({ attempt, quiz, answers }) => begin(attempt, quiz, answers),
+    isStarted: () => isUnsaved.value,
   })
 
   /** Whoever has left meanwhile isn't led back, and who has chosen another exam gets that. */
@@ -119,7 +117,10 @@ export function useExam(changed: () => unknown) {
       const data = { quiz_id, locale }
       const reply = await apiRequest('/api/v1/training/attempts/start', { method: 'POST', data })
       if (!isWanted()) return
-      begin(readRecord<QuizAttempt>(reply), data)
+      const attempt = readRecord<QuizAttempt>(reply)
+      // One that begins isn't over, whatever a phone thinks whose clock is ahead of a server that hides its own.
+      const isOver = attempt.expire_at && secondsLeft(attempt.expire_at) === 0
+      begin(isOver ? { ...attempt, expire_at: null } : attempt, data)
     } catch (error) {
       if (isWanted()) toast(failureText(error, { server: true, fallback: t('attempt.startFail') })!)
     }
@@ -132,13 +133,12 @@ export function useExam(changed: () => unknown) {
     startingCourse.value = course_id
     const isWanted = latest.start()
     try {
+      if (await draft.open(course_id)) return
       const reply = await apiRequest(path`/api/v1/training/courses/${course_id}/quiz`)
       if (!isWanted()) return
       const quiz = readRecord<{ quiz_id?: string; is_active?: boolean } | null>(reply)
       if (quiz?.quiz_id && quiz.is_active !== false) {
-        const goesOn = await draft.open(quiz.quiz_id)
-        if (isWanted() && !(goesOn && currentAttempt.value))
-          await start(quiz.quiz_id, resolveTrainingLocale(), isWanted)
+        await start(quiz.quiz_id, resolveTrainingLocale(), isWanted)
       } else toast(t('attempt.noQuiz'))
     } catch (error) {
       if (!isWanted()) return
@@ -174,8 +174,8 @@ export function useExam(changed: () => unknown) {
         currentAttempt.value = { questions: attempt.questions, ...readRecord<QuizAttempt>(reply) }
         if (isGraded.value) void draft.drop()
       } catch (error) {
-        const isUnsure = mayHaveArrived(error) && statusOf(error) === undefined
-        if (mayHaveArrived(error)) changed()
+        const isUnsure = mayHaveArrived(error)
+        if (isUnsure) changed()
         const fallback = translate('common.loadFailed')
         toast(isUnsure ? t('attempt.unsure') : failureText(error, { server: true, fallback })!, {
           duration: isUnsure ? 4000 : undefined,
@@ -183,20 +183,12 @@ export function useExam(changed: () => unknown) {
       }
     })
 
-  function leave(): void {
-    latest.drop()
-    void draft.drop()
-    clearExamTimer()
-    currentAttempt.value = undefined
-    attemptAnswers.value = {}
-    examCountdown.value = null
-  }
-  const leaving = useBusy()
   const restarting = useBusy()
 
   return {
     currentAttempt,
     isGraded,
+    isUnsaved,
     examCountdown,
     restarting: restarting.busy,
     startingCourse,
@@ -205,10 +197,14 @@ export function useExam(changed: () => unknown) {
     submitAttempt,
     /** The result stays until the next attempt is there. */
     restartAttempt: () => restarting.run(() => start(lastQuizContext.quiz_id, lastQuizContext.locale)),
-    closeExam: () =>
-      leaving.run(async () => {
-        if (!isUnsaved() || (await askToDiscard())) leave()
-      }),
+    closeExam(): void {
+      latest.drop()
+      void draft.drop()
+      clearExamTimer()
+      currentAttempt.value = undefined
+      attemptAnswers.value = {}
+      examCountdown.value = null
+    },
     isOptionSelected: (question: string, key: string) =>
       attemptAnswers.value[question]?.includes(key) ?? false,
     toggleAnswer(question: string, key: string, multiple: boolean): void {
