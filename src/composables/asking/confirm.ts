@@ -21,6 +21,8 @@ export interface ConfirmInput {
 
 export interface ConfirmOptions {
   title: string
+  /** The name of the row that it is about: the question covers the list. */
+  about?: string
   message?: string
   ok?: string
   /** false for a notice, which has one button. */

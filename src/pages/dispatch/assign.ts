@@ -19,7 +19,7 @@ import { firstText, readList } from '@/utils/server/replies'
 import { soon } from '@/utils/within'
 import { readAssignees, type Assignee, type useStaff } from './people'
 import { checkQualification, isBlocking, isLacking, type Qualification } from './qualification'
-import { assigneeParams, foldUnassigned, type UnassignedItem } from './unassigned'
+import { assigneeParams, foldUnassigned, titleOf, type UnassignedItem } from './unassigned'
 
 const t = (key: string, params = {}) => translate(`quickAssign.${key}`, params)
 const warn = (...parts: unknown[]) => writeLog('warn', 'pages/dispatch', '[QuickAssign]', ...parts)
@@ -216,6 +216,7 @@ export function useAssigning(list: Pick<Load<UnassignedItem[]>, 'value' | 'set' 
     const key = item.is_hierarchy ? 'batchAssign' : 'assign'
     await confirm({
       title: t(key),
+      about: titleOf(item),
       ok: t(key),
       message: t(`${key}Confirm`, { name, count: item.work_order_count ?? 0 }),
       maskCloses: false,

@@ -17,6 +17,7 @@ export const dispatchStates = ['pending', 'accepted', 'rejected'] as const
 
 interface DispatchedOrder {
   source_work_order_id?: string
+  source_work_order_title?: string
   title?: string
   work_order_summary?: { title?: string } | null
 }
@@ -30,7 +31,6 @@ export interface Dispatch extends DispatchedOrder {
   status_summary?: Partial<Record<DispatchState, number>>
   total_work_orders?: number
   work_orders?: DispatchedOrder[]
-  source_work_order_title?: string
   source_tenant_name?: string
   source_tenant_id?: string
   dispatch_note?: string
@@ -42,6 +42,22 @@ export interface Dispatch extends DispatchedOrder {
 
 export const dispatchKey = (one: Dispatch): string => one.dispatch_id || one.batch_dispatch_id || ''
 export const orderCount = (one: Dispatch): number => one.total_work_orders || one.work_orders?.length || 0
+
+const namedOrders = 3
+const nameOf = ({
+  work_order_summary,
+  source_work_order_title,
+  title,
+  source_work_order_id,
+}: DispatchedOrder) =>
+  work_order_summary?.title || source_work_order_title || title || source_work_order_id || '-'
+/** What its card is called: by its order, or by the first of a group. */
+export function titlesOf(one: Dispatch): string[] {
+  if (!one.is_hierarchy) return [nameOf(one)]
+  const orders = one.work_orders ?? []
+  const names = orders.slice(0, namedOrders).map(nameOf)
+  return orders.length > namedOrders ? [...names, `… +${orders.length - namedOrders}`] : names
+}
 
 /** How many orders of the dispatch are in that state. A group can be in several at once. */
 export const countIn = (one: Dispatch, state: DispatchState): number =>
@@ -178,6 +194,7 @@ export function useIncoming() {
       const ask = () =>
         confirm({
           title: t(text.title),
+          about: titlesOf(one).join('\n'),
           message,
           ok: t(text.ok),
           danger: answer !== 'accept',

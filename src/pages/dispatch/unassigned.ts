@@ -12,6 +12,9 @@ export interface UnassignedItem extends WorkOrder {
   work_order_count?: number
 }
 
+export const titleOf = (item: UnassignedItem) =>
+  firstText(item, ['title', 'equipment_name', 'hierarchy_group_id', 'work_order_id'])
+
 const weights = { high: 3, medium: 2, low: 1 }
 const weight = (priority: unknown) => weights[listPriority.read(priority)]
 const madeAt = (item: WorkOrder) => readTime(item.created_at)?.getTime() ?? 0

@@ -72,12 +72,13 @@ export function useAlerts() {
   /** Asks first. The question stays for another try when the server refuses. Undefined when the user declined. */
   async function ask<T>(
     what: 'resolve' | 'createPr',
-    id: string,
+    { id, name }: Pick<StockAlert, 'id' | 'name'>,
     act: () => Promise<T>,
   ): Promise<T | undefined> {
     let result: T | undefined
     await confirm({
       title: t(`card.${what}`),
+      about: name,
       message: t(what === 'resolve' ? 'confirmResolve' : 'confirmCreatePr'),
       async run() {
         const say = failureWords()
@@ -116,8 +117,8 @@ export function useAlerts() {
         await list.refresh()
       })
     },
-    resolve: ({ id }: StockAlert) =>
-      ask('resolve', id, async () => {
+    resolve: ({ id, name }: StockAlert) =>
+      ask('resolve', { id, name }, async () => {
         await write(
           `resolve ${id}`,
           async () => {
@@ -129,8 +130,8 @@ export function useAlerts() {
         confirmed.change(list, id, { status: 'resolved' })
         void list.renew()
       }),
-    async buy({ id }: StockAlert): Promise<void> {
-      const request = await ask('createPr', id, async () => {
+    async buy({ id, name }: StockAlert): Promise<void> {
+      const request = await ask('createPr', { id, name }, async () => {
         const made = await write(
           `buy ${id}`,
           async () => {

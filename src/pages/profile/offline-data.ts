@@ -252,7 +252,7 @@ export function useOfflineData() {
 
     async remove({ id, line, isDraft }: RefusedLine): Promise<void> {
       const title = t('profile.removeRefused')
-      const answer = await confirm({ title, message: line, ok: t('common.delete'), danger: true })
+      const answer = await confirm({ title, about: line, ok: t('common.delete'), danger: true })
       if (answer === false) return
       await (isDraft ? OfflineStorage.deleteDraft(id) : OfflineStorage.removeRequest(id))
       await renew()

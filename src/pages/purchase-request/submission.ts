@@ -39,6 +39,7 @@ export async function submitRequest(request: PurchaseRequest): Promise<boolean> 
   let isSent = false
   await confirm({
     title: t(isAgain ? 'resubmit' : 'submitConfirmTitle'),
+    about: request.title || request.request_id,
     message: t(isAgain ? 'submitConfirmReturnedContent' : 'submitConfirmContent'),
     ok: translate('common.confirm'),
     busyText: translate('common.submitting'),

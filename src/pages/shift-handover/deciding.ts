@@ -8,7 +8,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { path } from '@/utils/server/address'
 import { isRefusal, orGone, orNull, statusOf } from '@/utils/server/failure'
-import { t } from './handovers'
+import { t, titleOf, type ShiftHandover } from './handovers'
 
 const actions = {
   submit: {
@@ -35,10 +35,12 @@ export type Decision = keyof typeof actions
 /** `refused` is called when the server says no: a colleague may have decided before. */
 export function useDeciding(done: (decision: Decision, id: string) => unknown, refused: () => unknown) {
   const write = useSureWrite<true>()
-  return async function decide(decision: Decision, id: string): Promise<void> {
+  return async function decide(decision: Decision, handover: ShiftHandover): Promise<void> {
     const action = actions[decision]
+    const id = handover.handover_id
     await confirm({
       title: t(action.title),
+      about: titleOf(handover),
       message: t(action.message),
       ok: t(action.ok),
       danger: decision === 'delete',

@@ -9,6 +9,7 @@ import { writeLog } from '@/utils/log'
 import { can } from '@/utils/permissions'
 import { statusOf } from '@/utils/server/failure'
 import { firstText } from '@/utils/server/replies'
+import { handoverShift } from '@/vocabulary/workforce'
 
 export type { PendingItem, ShiftHandover }
 
@@ -19,6 +20,8 @@ export const mayManage = () => can('shift_handover:manage')
 /** Only a draft changes. */
 export const isOpen = (handover: ShiftHandover) => handover.status === 'draft' && mayManage()
 
+export const titleOf = ({ handover_date, shift_type }: ShiftHandover) =>
+  `${handover_date} ${handoverShift.tag(shift_type).text}`
 export const itemsOf = (handover: ShiftHandover): PendingItem[] => handover.pending_items ?? []
 export const people = (handover: ShiftHandover) => [
   { label: t('creator'), text: firstText(handover, ['created_by_username', 'created_by_name']) || '-' },

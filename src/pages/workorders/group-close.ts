@@ -7,7 +7,7 @@ import { useBusyRows } from '@/composables/screen/busy'
 import { useTicks } from '@/composables/screen/ticks'
 import { confirm } from '@/composables/asking/confirm'
 import { toast } from '@/platform/messages/toast'
-import { childrenOf, findGroup } from '@/records/orders'
+import { childrenOf, findGroup, groupTitle } from '@/records/orders'
 import type { HierarchyGroup, WorkOrder } from '@/types'
 import { getWorkOrder, updateWorkOrderStatus } from '@/utils/api'
 import { failureText, statusOf } from '@/utils/server/failure'
@@ -98,7 +98,7 @@ export function useGroupStart({ changed, replace }: GroupChanges) {
     async start(latest: () => HierarchyGroup): Promise<void> {
       const group = latest()
       const message = t('batchStartConfirm', { count: childrenOf(group).length })
-      if ((await confirm({ title: t('batchStart'), message })) === false) return
+      if ((await confirm({ title: t('batchStart'), about: groupTitle(group), message })) === false) return
       await running.run(group.hierarchy_group_id, () => start(latest()))
     },
   }

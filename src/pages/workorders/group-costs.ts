@@ -18,6 +18,7 @@ import { lineAmount } from '@/utils/text/format'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { costType } from '@/vocabulary/order-forms'
 
 const t = (key: string) => translate(`workorderDetail.costSection.${key}`)
 
@@ -145,7 +146,8 @@ export function useGroupCosts() {
     },
     async remove(line: CostLine): Promise<void> {
       const id = target.value?.work_order_id
-      if (!id || (await confirm({ title: t('deleteConfirm'), danger: true })) === false) return
+      const about = [costType.tag(line.cost_type).text, line.description].filter(Boolean).join(' · ')
+      if (!id || (await confirm({ title: t('deleteConfirm'), about, danger: true })) === false) return
       await working.run(async () => {
         const item = lineId(line)
         try {
