@@ -30,8 +30,6 @@ export interface PaperActions<T> {
   inForce: string
   /** Text keys by status. */
   refused: Record<'submit' | 'delete', Record<number, string>>
-  /** Reads again what the screen shows. */
-  renew(): Promise<unknown>
   /** Where the way leads once it is deleted, after so many ms to read that. */
   leave(): unknown
   timeToRead: number
@@ -39,7 +37,7 @@ export interface PaperActions<T> {
 }
 
 export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
-  const { page, texts, title, read, isInForce, inForce, refused, renew, leave, timeToRead, failed } = options
+  const { page, texts, title, read, isInForce, inForce, refused, leave, timeToRead, failed } = options
   const { type, resource, id } = paper
   const t = (key: string) => translate(`${texts}.${key}`)
   const address = path`/api/v1/${resource}/${id}`
@@ -68,7 +66,6 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
         const now = statusOf(error) === 409 && (await soon(readApproval(paper)))
         if (now && now.approval_status !== 'pending') delete status[409]
         toast(say(error, t(fallback), status))
-        void renew()
         return false
       } finally {
         acting.value = false
@@ -113,7 +110,6 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
             },
           )
           toast(t(approval_required === false ? inForce : 'submitSuccess'), { icon: 'success' })
-          await renew()
         },
         { refusals: refused.submit, fallback: 'submitFailed' },
       ),

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, shallowRef } from 'vue'
+import { on } from '@/platform/bus'
 import * as store from '@/platform/storage/store'
 import type { FavoriteTarget } from '@/types'
 import * as api from '@/utils/api'
@@ -29,7 +30,8 @@ const marked = { is_favorited: true, favorite_id: 'F' }
 it('follows the server, adds again without an id and keeps the state after a failure', async () => {
   const changed = vi.fn()
   vi.mocked(api.checkFavorite).mockResolvedValueOnce({ is_favorited: true }).mockResolvedValue(marked)
-  const { state, toggle } = starOf(() => target, { changed })
+  const off = on('workbench-favorite-changed', changed)
+  const { state, toggle } = starOf(() => target)
   await settle()
   await Promise.all([toggle(), toggle()])
   expect(api.addFavorite).toHaveBeenCalledTimes(1)
@@ -37,6 +39,7 @@ it('follows the server, adds again without an id and keeps the state after a fai
   await toggle()
   expect(state.value).toEqual({ ...marked, loading: false })
   expect(changed).toHaveBeenCalledTimes(1)
+  off()
 })
 
 it('asks before it changes what could not be read: a tap that means "remove" must not add', async () => {

@@ -159,14 +159,12 @@ export interface Favorite {
 
 export interface FavoriteOptions {
   texts?: FavoriteTexts
-  /** After a change, also when another record is shown by then. */
-  changed?(target: FavoriteTarget, mark: FavoriteMark): unknown
   /** The screen's name, by which its list of favourites tells its own changes from others'. */
   source?: FavoriteScreen
 }
 
 export function useFavorite(target: () => FavoriteTarget | null, options: FavoriteOptions = {}): Favorite {
-  const { texts, changed, source } = options
+  const { texts, source } = options
   const shown = () => keyOf(target())
   const switching = useBusy()
   const change = useSwitch(texts)
@@ -208,9 +206,7 @@ export function useFavorite(target: () => FavoriteTarget | null, options: Favori
         // Whether it is a favourite has to be known: else a tap that means "remove" would add it again.
         const before = mark.value ?? (await readFavorite(wanted).catch(tellFailure))
         const after = before && (await change(wanted, before))
-        if (!after) return
-        announceFavorite(wanted, after, source)
-        await changed?.(wanted, after)
+        if (after) announceFavorite(wanted, after, source)
       })
     },
   }

@@ -5,6 +5,7 @@ import { equipmentTarget, useFavorite, type FavoriteOptions } from '@/composable
 import { useLatest } from '@/composables/reading/latest'
 import { useLoad } from '@/composables/reading/load'
 import { usePagedList } from '@/composables/reading/paged-list'
+import { useReload } from '@/composables/reading/reload'
 import { preview } from '@/platform/device/images'
 import { openMap } from '@/platform/device/location'
 import * as pages from '@/platform/screens/pages'
@@ -142,13 +143,18 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
     else close()
   }
 
-  // An order of its history may have been closed on the screen above.
-  pages.usePage().onShow(() => {
-    if (!equipment.value) return
-    void complete(equipment.value)
-    void summary.renew()
-    for (const tab of Object.values(history)) if (tab.rows.value.length) void tab.renew()
-  })
+  useReload(
+    {
+      load() {},
+      renew() {
+        if (!equipment.value) return
+        void complete(equipment.value)
+        void summary.renew()
+        for (const tab of Object.values(history)) if (tab.rows.value.length) void tab.renew()
+      },
+    },
+    { lists: ['work-orders'], onReturn: true },
+  )
 
   async function show(known: Equipment): Promise<void> {
     above.value = []

@@ -19,9 +19,9 @@ export function useFaultReport(sent: () => unknown) {
       visible.value = true
     },
     close,
-    async sent(): Promise<void> {
+    sent(): void {
       close()
-      await sent()
+      void sent()
     },
   }
 }

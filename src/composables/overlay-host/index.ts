@@ -16,8 +16,6 @@ export interface OverlayHostOptions extends OrderDrawerOptions {
   report?: {
     /** A fault that is reported from the popup takes its place; else it lies above. */
     hidesPopup?: boolean
-    /** Reloads the screen's own data. */
-    sent?(): unknown
   }
 }
 
@@ -39,16 +37,13 @@ export interface OverlayHost {
 /** Shows one subject at a time, unless an order of an equipment's history lies above the equipment. */
 export function useOverlayHost({
   popup: popupOptions,
-  report: { hidesPopup = false, sent } = {},
+  report: { hidesPopup = false } = {},
   ...options
 }: OverlayHostOptions): OverlayHost {
   const drawer = useOrderDrawer(options)
   const star = { ...options.star, texts: undefined }
   const popup = popupOptions ? useEquipmentPopup(popupOptions, { openOrder, reportFault, star }) : null
-  const report = useFaultReport(async () => {
-    if (popup?.visible.value) popup.close()
-    await sent?.()
-  })
+  const report = useFaultReport(() => popup?.visible.value && popup.close())
 
   /** A row of an equipment's history knows little of its order, not even its approval, and its group only by name. */
   function openOrder(row: WorkOrder): unknown {

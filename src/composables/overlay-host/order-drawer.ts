@@ -1,11 +1,10 @@
 /** The order drawer of a screen: which order or group it shows, and what its buttons do. */
-import { computed, onScopeDispose, readonly, ref, shallowRef } from 'vue'
+import { computed, readonly, ref, shallowRef } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { orderTarget, useFavorite, type FavoriteOptions } from '@/composables/equipment/favorite'
 import { useLoad, type Load } from '@/composables/reading/load'
+import { useReload } from '@/composables/reading/reload'
 import { canViewSop, useSop } from '@/composables/documents/sop'
-import { usePage } from '@/platform/screens/pages'
-import { system } from '@/platform/device/system'
 import { toast } from '@/platform/messages/toast'
 import type { WorkOrder } from '@/types'
 import { isRefusal, kindOf, statusOf } from '@/utils/server/failure'
@@ -41,8 +40,6 @@ export interface OrderDrawerOptions {
   features?: readonly ('sop' | 'star' | 'material' | 'approvals')[]
   /** The equipment name that a favourite keeps. */
   names?: 'localized' | 'asSent'
-  /** Reloads the screen's own data after an approval or booked materials. */
-  reload?(): unknown
   /** Booked materials close their drawer; else more can be booked. */
   booksOnce?: boolean
   star?: FavoriteOptions
@@ -66,7 +63,6 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     canStart = mayStart,
     openList = openGroupList,
     features = ['sop', 'star', 'material', 'approvals'],
-    reload,
   } = options
   const texts = {
     missingId: 'home.workOrderIdMissing',
@@ -149,12 +145,17 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   function completeAgain(): void {
     if (['missing', 'offline'].includes(rest.value)) void complete()
   }
-  onScopeDispose(system.onNetwork((online) => online && completeAgain()))
-  // An order of the group may have been finished on the screen above.
-  usePage().onShow(() => {
-    if (rest.value) completeAgain()
-    else if (visible.value && !loading.value) void full.renew()
-  })
+  useReload(
+    {
+      load() {},
+      renew() {
+        if (rest.value) completeAgain()
+        else if (visible.value && !loading.value) return full.renew()
+      },
+      failed: computed(() => ['missing', 'offline'].includes(rest.value)),
+    },
+    { lists: ['work-orders', 'approvals'], onReturn: true },
+  )
 
   /** Shows an order or a group; its id and a title are enough where it is fetched. */
   async function show(
@@ -179,10 +180,9 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   })
   const startable = computed(() => Boolean(starts.value && record.value && canStart(record.value)))
 
-  /** Its card has to tell the record's new state too. Another one may be shown by then, or the same one completed. */
+  /** Another one may be shown by then, or the same one completed. */
   function changed(shown: OrderRecord): void {
     if (record.value && idOf(record.value) === idOf(shown)) close()
-    void reload?.()
   }
   const approval = useDrawerApproval(record, changed, texts.approval)
 
@@ -252,12 +252,8 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
       materialVisible.value = false
       if (record.value) visible.value = true
     },
-    async materialBooked(): Promise<void> {
-      if (options.booksOnce) {
-        materialVisible.value = false
-        return
-      }
-      await reload?.()
+    materialBooked(): void {
+      if (options.booksOnce) materialVisible.value = false
     },
 
     ...approval,

@@ -138,12 +138,10 @@ describe('the drawer', () => {
   })
 
   it('hands a group over to its materials and takes it back', async () => {
-    const reload = vi.fn()
-    const { drawer, showOrder } = hostOf({ reload })
+    const { drawer, showOrder } = hostOf()
     await showOrder(group('G-1', order('W-1')))
     drawer.openMaterial()
-    await drawer.materialBooked()
-    expect(reload).toHaveBeenCalledOnce()
+    drawer.materialBooked()
     expect([drawer.visible.value, drawer.materialVisible.value]).toEqual([false, true])
     drawer.closeMaterial()
     expect([drawer.visible.value, drawer.materialVisible.value]).toEqual([true, false])
@@ -267,8 +265,7 @@ it.each([
   ['not found', [], undefined, '未找到审批记录'],
   ['refused', { record_id: 'R' }, new RequestError('已有人审批', 409), '已有人审批'],
 ])('an approval is withdrawn: %s', async (outcome, found, refusal, told) => {
-  const reload = vi.fn()
-  const { drawer, showOrder } = hostOf({ reload })
+  const { drawer, showOrder } = hostOf()
   vi.mocked(api.getApprovalByBusiness).mockResolvedValue(found)
   if (refusal) vi.mocked(api.cancelApproval).mockRejectedValue(refusal)
   else vi.mocked(api.cancelApproval).mockResolvedValue({})
@@ -276,9 +273,7 @@ it.each([
   await Promise.all([drawer.withdrawApproval(), drawer.withdrawApproval()])
   expect(api.getApprovalByBusiness).toHaveBeenCalledOnce()
   expect(shownToast.value?.text).toBe(told)
-  expect([drawer.visible.value, reload.mock.calls.length]).toEqual(
-    outcome === 'done' ? [false, 1] : [true, 0],
-  )
+  expect(drawer.visible.value).toBe(outcome !== 'done')
 })
 
 describe('the equipment popup', () => {
@@ -414,19 +409,18 @@ describe('the equipment popup', () => {
 })
 
 it('takes reports of faults with and without a popup', async () => {
-  const sent = vi.fn()
-  const { report, reportFault } = hostOf({ report: { sent } })
+  const { report, reportFault } = hostOf()
   reportFault()
   expect([report.visible.value, report.equipment.value]).toEqual([true, null])
-  await report.sent()
-  expect([report.visible.value, sent.mock.calls.length]).toEqual([false, 1])
+  report.sent()
+  expect(report.visible.value).toBe(false)
   screen.close()
 
   const { popup, showEquipment, ...host } = hostOf({ popup: {} })
   await showEquipment(equipment('EQ-1'))
   popup!.repair()
   expect([popup!.visible.value, host.report.equipment.value?.equipment_id]).toEqual([true, 'EQ-1'])
-  await host.report.sent()
+  host.report.sent()
   expect(popup!.visible.value).toBe(false)
 })
 

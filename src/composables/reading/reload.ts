@@ -52,7 +52,7 @@ export function useReload(
     if (at === loadedAt) isChanged.value = pause.waiting.value
   }
   // A covered screen follows when it is shown again: nobody could tell whose failure it reports.
-  const pause = usePause(() => page.isShowing() && again('renew'), 500)
+  const pause = usePause(() => page.isShowing() && again('renew'))
 
   useBus('records-changed', (names) => {
     if (!names.some((name) => name && (name === id() || (lists as readonly string[]).includes(name)))) return

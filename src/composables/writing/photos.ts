@@ -5,6 +5,7 @@ import { toast } from '@/platform/messages/toast'
 import { patience } from '@/platform/patience'
 import type { LocalFile, Owner, WorkOrderFileKind } from '@/types'
 import { uploadWorkOrderFile } from '@/utils/api'
+import { tellChanged } from '@/utils/changes'
 import { path } from '@/utils/server/address'
 import { notStoredText } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
@@ -140,7 +141,7 @@ export async function sendOrderPhotos(
   if (!isAtWork(owner))
     return { missing: notStored.length * photos.length, waiting: ids.length * photos.length }
   const lost = await sendAtOnce(notStored, photos, kind)
-  const sending = OfflineStorage.syncOfflineRequests(MobileAuth, ids)
+  const sending = OfflineStorage.syncOfflineRequests(MobileAuth, ids).finally(() => tellChanged(...orders))
   const result = await within(patience, sending).catch(() => null)
   // Nobody is told in front of the form any more.
   if (!result)

@@ -31,7 +31,6 @@ export function useReportActions(page: Page, shown: ShownReport) {
     isInForce: (now) => now.status === 'archived',
     inForce: 'submitArchived',
     refused: { submit: { 403: 'noPermission' }, delete: refusals },
-    renew: shown.renewState,
     leave,
     timeToRead: 1200,
     failed: log,

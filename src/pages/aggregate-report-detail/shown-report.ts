@@ -46,8 +46,6 @@ export function useShownReport(id: string) {
     failed: computed(() => report.failed.value || findings.failed.value || approval.failed.value),
     load: () => read('load'),
     renew: () => read('renew'),
-    /** Without the findings: they don't change with the approval. */
-    renewState: () => Promise.all([report.renew(), approval.renew()]),
   }
 }
 export type ShownReport = ReturnType<typeof useShownReport>

@@ -116,15 +116,12 @@ export function useAdjusting(shifts: Shifts) {
       writeLog('error', 'pages/calendar', '[Calendar] shift not adjusted:', error)
       const status = { 403: t('noAdjustPerm'), 409: t('conflict') }
       say(words(error, t('adjustFailed'), status))
-      // It may have arrived, or the plan has changed: the calendar shows what holds.
-      void shifts.renew()
       return
     }
     say(t('adjustSuccess'))
     // Another shift may be open by now.
     if (open.value === own) open.value = null
     shifts.change(id, times)
-    await shifts.renew()
   }
 
   const isSending = () => sending.isBusy(open.value?.shift.schedule_id ?? '')

@@ -192,7 +192,6 @@ export function useAssigning(list: Pick<Load<UnassignedItem[]>, 'value' | 'set' 
     } catch (error) {
       writeLog('error', 'pages/dispatch', '[QuickAssign] 分配失败:', error)
       toast(say(error, t('assignFailed')), { duration: 3000 })
-      void list.renew()
       return isOvertaken(error, async () => (await readOrders()).every((order) => order?.assigned_to))
     }
     if (userId === getStoredUserId()) tellMyself(item)
@@ -200,7 +199,6 @@ export function useAssigning(list: Pick<Load<UnassignedItem[]>, 'value' | 'set' 
     // It no longer waits, whatever becomes of the next reading.
     const shown = list.value.value
     if (shown) list.set(shown.filter((other) => other.item_key !== item.item_key))
-    void list.renew()
     return true
   }
 

@@ -179,7 +179,6 @@ describe('giving work away', () => {
     await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
     await openQuestion.value!.answer(true)
     await asked
-    expect(renew).toHaveBeenCalledOnce()
     return list.value.value
   }
 
@@ -187,7 +186,7 @@ describe('giving work away', () => {
     await setLocale('zh-CN')
     vi.mocked(getWorkOrder).mockResolvedValueOnce(order('1', { assigned_to: 'U-2', assignee_name: '李伟' }))
     await give()
-    expect(apiRequest).not.toHaveBeenCalled()
+    expect([vi.mocked(apiRequest).mock.calls.length, renew.mock.calls.length]).toEqual([0, 1])
     expect(shownToast.value?.text).toBe('工单已分配给李伟')
   })
 

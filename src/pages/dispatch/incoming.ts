@@ -170,7 +170,6 @@ export function useIncoming() {
     if (list.value.value) {
       list.set(all.value.flatMap((each) => (dispatchKey(each) === key ? answered(each, answer) : each)))
     }
-    void list.renew()
     return true
   }
 

@@ -14,7 +14,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { can } from '@/utils/permissions'
 import { path, query } from '@/utils/server/address'
-import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
+import { failureText, statusOf } from '@/utils/server/failure'
 import { firstText, readList } from '@/utils/server/replies'
 import { newestFirst, readAlert, type LinkedRequest, type StockAlert } from './alert'
 
@@ -88,8 +88,6 @@ export function useAlerts() {
           return true
         } catch (error) {
           log('error', what, error)
-          // A colleague may have been faster.
-          if (isRefusal(statusOf(error))) void list.renew()
           toast(say(error, t(`${what}Failed`)), { duration: 2500 })
           return isOvertaken(error, async () => {
             const now = await find(id)
@@ -128,7 +126,6 @@ export function useAlerts() {
           async () => ((await find(id))?.status === 'resolved' ? null : undefined),
         )
         confirmed.change(list, id, { status: 'resolved' })
-        void list.renew()
       }),
     async buy({ id, name }: StockAlert): Promise<void> {
       const request = await ask('createPr', { id, name }, async () => {
@@ -145,7 +142,6 @@ export function useAlerts() {
       })
       // Whoever has gone on meanwhile finds it on its card.
       if (request?.id && pages.top() === 'inventory-alerts') await openRequest(request.id)
-      else if (request) void list.renew()
     },
   }
 }

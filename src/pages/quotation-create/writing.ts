@@ -109,7 +109,6 @@ export function useWriting(page: Page, opened: string) {
         : [t('updateFailed'), { 403: t('noPermissionUpdate') }],
     saved({ id, isNew }) {
       toast(t(isNew ? 'createSuccess' : 'updateSuccess'), { icon: 'success' })
-      page.opener.emit('saved')
       // The screen that shows a changed one lies below.
       page.later(
         timeToRead.saved,

@@ -25,7 +25,6 @@ export function useQuotationActions(page: Page, shown: ShownQuotation) {
       isInForce: ({ status }) => status !== 'draft',
       inForce: 'submitApproved',
       refused: { submit: { 403: 'noPermissionSubmit' }, delete: { 403: 'noPermissionDelete' } },
-      renew: shown.renewAll,
       leave,
       timeToRead: 600,
       failed: log,
@@ -57,14 +56,7 @@ export function useQuotationActions(page: Page, shown: ShownQuotation) {
         text: t('actionEdit'),
         icon: faPen,
         disabled,
-        async run() {
-          const editor = await push('quotation-create', { id })
-          // Nobody who comes back, maybe before it was saved, reads the prices of before.
-          editor.on('saved', () => {
-            quotation.clear()
-            if (page.isTop()) void shown.renew()
-          })
-        },
+        run: () => push('quotation-create', { id }),
       })
     }
     offer('export', {

@@ -70,8 +70,6 @@ export function useShownQuotation(id: string) {
     renew: () => read('renew'),
     /** Its photos stay known. */
     clear: () => [quotation, approval.state, approval.history].forEach((one) => one.clear()),
-    /** With the approval, as after a submission. */
-    renewAll: () => Promise.all([quotation.renew(), approval.renew()]),
   }
 }
 export type ShownQuotation = ReturnType<typeof useShownQuotation>

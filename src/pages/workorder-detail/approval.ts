@@ -49,7 +49,6 @@ export function useApproval(shown: ShownOrder) {
     toast(t(done), { icon: 'success' })
     comment.value = ''
     shown.confirm({ approval_status: status })
-    void shown.renew()
     return true
   }
 

@@ -61,7 +61,6 @@ export function useCosts(orderId: string) {
     }
     toast(t(isEdit ? 'editSuccess' : 'addSuccess'), { icon: 'success' })
     close()
-    void renew()
   }
 
   return {

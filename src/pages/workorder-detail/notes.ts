@@ -84,8 +84,6 @@ export function useNotes(orderId: string) {
     // Something else may have been typed since a slow network was left alone.
     if (text.value === content) text.value = ''
     isOpen.value = false
-    void renew()
-    if ('queued' in outcome) void outcome.ending?.then(renew)
   }
 
   return {

@@ -1,5 +1,5 @@
 /** The order that the screen shows, and what follows from its state. */
-import { computed } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { useLoad } from '@/composables/reading/load'
 import { isImage, mergeFiles } from '@/records/files'
 import type { WorkOrder } from '@/types'
@@ -14,15 +14,13 @@ import { detailApproval } from '@/vocabulary/approval-status'
 import { isDetailInspection } from '@/vocabulary/inspection-types'
 import { detailStatus } from '@/vocabulary/order-status'
 
+type Close = [reply: unknown, given: { reason: string; remark: string }]
+
 /**
  * What is known right after the close, whatever the next reply says: its status comes from the close unless the order is
  * rated by now, the rest from whoever knew it first.
  */
-export function closedOrder(
-  order: WorkOrder,
-  reply: unknown,
-  { reason, remark }: { reason: string; remark: string },
-): WorkOrder {
+export function closedOrder(order: WorkOrder, ...[reply, { reason, remark }]: Close): WorkOrder {
   const body = (firstOf(reply, ['data'], 'filled') ?? reply ?? {}) as Record<string, unknown>
   const told = (firstOf(body, ['work_order', 'workOrder'], 'filled') ?? body) as Record<string, unknown>
   const status = firstText(told, ['status']) || firstText(body, ['status'])
@@ -79,7 +77,11 @@ export function useOrder(id: string) {
     kept: () => id && `files of ${id}`,
     failed: (error) => writeLog('warn', 'pages/workorder-detail', '[WorkOrderDetail] 加载附件失败:', error),
   })
-  const order = computed(() => load.value.value ?? null)
+  const close = shallowRef<Close>()
+  const order = computed(() => {
+    const known = load.value.value ?? null
+    return known && close.value ? closedOrder(known, ...close.value) : known
+  })
   const status = computed(() => detailStatus.read(order.value?.status))
   const approval = computed(() => detailApproval.read(order.value?.approval_status))
   const isSubmitter = computed(() => isStoredUser(order.value?.created_by))
@@ -122,6 +124,8 @@ export function useOrder(id: string) {
     confirm(change: Partial<WorkOrder>): void {
       if (order.value) load.set({ ...order.value, ...change })
     },
+    /** It was closed from here. */
+    close: (...told: Close) => void (close.value = told),
     async read(): Promise<void> {
       await Promise.all([load.load(), files.load()])
     },

@@ -71,7 +71,7 @@ export function useRating(shown: ShownOrder) {
       const words = { contains: refusalWords(), server: true, fallback: t('ratingFailed') }
       const text = failureText(error, words)!
       toast(text)
-      if (!isRefusal(statusOf(error))) return void shown.renew()
+      if (!isRefusal(statusOf(error))) return
       // What is refused stays in the form, and what leaves with it needn't come back.
       void draft.drop()
       await soon(shown.renew())
@@ -87,8 +87,6 @@ export function useRating(shown: ShownOrder) {
     clear()
     void draft.drop()
     toast(t('ratingSuccess'), { icon: 'success' })
-    // A reply from before the rating may still be on its way.
-    void shown.renew()
   }
 
   return {

@@ -16,7 +16,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { within } from '@/utils/within'
 import { detailStatus, lifecycleStatus } from '@/vocabulary/order-status'
-import { closedOrder, type ShownOrder } from './order'
+import type { ShownOrder } from './order'
 
 const t = (key: string, params = {}) => translate(`workorderDetail.${key}`, params)
 const log = (...parts: unknown[]) => writeLog('error', 'pages/workorder-detail', ...parts)
@@ -46,67 +46,48 @@ export function useWork(shown: ShownOrder, closed: () => void) {
     } catch (error) {
       log('开始工单失败:', error)
       toast(say(error, t('msg.startFailed')), { duration: 3000 })
-      void shown.renew()
       return isOvertaken(error, async () =>
         Boolean(await reached('in-progress', 'completed', 'rated', 'cancelled')),
       )
     }
     toast(t('msg.started'), { icon: 'success' })
     shown.confirm({ status: 'in-progress' })
-    void shown.renew()
     return true
   }
 
   function close(): Promise<boolean | undefined> {
     const { reason, remark } = entry.value
     const given = { reason: reason!, remark: remark.trim() }
-    let reply: unknown
-    /** Else a colleague has closed it, with another reason. */
-    let isOwn = false
-    const confirmed = () => {
-      const order = shown.order.value
-      if (order) shown.confirm(closedOrder(order, reply, given))
-    }
-    return closing
-      .close({
-        id: shown.id,
-        address: path`/api/v1/work-orders/${shown.id}/close`,
-        body: { close_reason: reason, close_remark: given.remark || null },
-        read: (answer): unknown => answer,
-        orders: [shown.id],
-        async closed() {
-          const now = await reached('completed', 'rated')
-          return now && [now]
-        },
-        found: ([now]) => now,
-        done(answer) {
-          reply = answer
-          isOwn = true
-          confirmed()
-          return t('msg.closed')
-        },
-        failed: t('msg.closeFailed'),
-      })
-      .then((isClosed) => {
-        // Nobody waits for the reply in front of a form that is done.
-        if (isClosed !== undefined) void shown.renew().then(() => isOwn && confirmed())
-        return isClosed
-      })
+    return closing.close({
+      id: shown.id,
+      address: path`/api/v1/work-orders/${shown.id}/close`,
+      body: { close_reason: reason, close_remark: given.remark || null },
+      read: (answer): unknown => answer,
+      orders: [shown.id],
+      async closed() {
+        const now = await reached('completed', 'rated')
+        return now && [now]
+      },
+      found: ([now]) => now,
+      done(reply) {
+        shown.close(reply, given)
+        return t('msg.closed')
+      },
+      failed: t('msg.closeFailed'),
+    })
   }
 
   async function offerLeft(): Promise<void> {
     const order = shown.order.value!
     const id = order.hierarchy_group_id
-    if (await closing.offerLeft(shown.id, async () => [order])) return void shown.renew()
-    if (!id) return
-    const wasLeft = await closing.offerLeft(id, async (chosen) => {
+    if ((await closing.offerLeft(shown.id, async () => [order])) || !id) return
+    await closing.offerLeft(id, async (chosen) => {
       const group = await findGroup(id)
       const children = group ? childrenOf(group) : []
       // As long as one is open, the group has its form.
       const isOver = children.every(({ status }) => lifecycleStatus.is(status, 'completed', 'cancelled'))
       return isOver ? children.filter(({ work_order_id }) => chosen.includes(work_order_id)) : undefined
     })
-    if (wasLeft) void shown.renew()
   }
   watch(
     () => ['completed', 'rated'].includes(shown.status.value),

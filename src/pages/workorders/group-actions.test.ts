@@ -12,6 +12,7 @@ import { shownToast } from '@/platform/messages/toast'
 import type { HierarchyGroup } from '@/types'
 import * as api from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
+import { tellChanged } from '@/utils/changes'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
 import { useGroupActions } from './group-actions'
@@ -76,7 +77,7 @@ it.each([
 ])('keeps refused ratings in the panel, and %s', async (_, rate, waiting) => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   const replace = vi.fn()
-  const rating = scope.run(() => useGroupRating({ changed: vi.fn(), replace }))!
+  const rating = scope.run(() => useGroupRating(replace))!
   mocked.rateWorkOrder
     .mockResolvedValue(undefined as never)
     .mockRejectedValueOnce(refusal(422, 'too late'))
@@ -99,7 +100,7 @@ it.each([
 
 it('has the ratings of a group again that were begun before the app was closed', async () => {
   const open = async () => {
-    const rating = scope.run(() => useGroupRating({ changed: vi.fn(), replace: vi.fn() }))!
+    const rating = scope.run(() => useGroupRating(vi.fn()))!
     rating.rateAll(groupOf('completed'))
     await OfflineStorage.getAllDrafts()
     await flushPromises()
@@ -120,9 +121,8 @@ it('has the ratings of a group again that were begun before the app was closed',
 })
 
 it('starts the others after a refusal, and no further one once the network is gone', async () => {
-  const changed = vi.fn()
   const replace = vi.fn()
-  const { start } = scope.run(() => useGroupStart({ changed, replace }))!
+  const { start } = scope.run(() => useGroupStart(replace))!
   const begin = async (known = groupOf('pending')) => {
     let group = groupOf('pending')
     const ended = start(() => group)
@@ -143,7 +143,6 @@ it('starts the others after a refusal, and no further one once the network is go
   mocked.getWorkOrder.mockRejectedValueOnce(silence)
   expect(await begin()).toBe('成功开始 0 个工单，失败 3 个 · no answer')
   expect(mocked.updateWorkOrderStatus).toHaveBeenCalledOnce()
-  expect(changed).toHaveBeenCalledTimes(2)
 
   // It had arrived after all.
   mocked.getWorkOrder.mockResolvedValueOnce({ work_order_id: 'WO-1', status: 'in-progress' })
@@ -155,7 +154,7 @@ it('starts the others after a refusal, and no further one once the network is go
 })
 
 it('puts no order back in progress that may have been finished in the inspection above', async () => {
-  const { inspect } = scope.run(() => useGroupActions({ changed: vi.fn(), replace: vi.fn() }))!
+  const { inspect } = scope.run(() => useGroupActions(vi.fn()))!
   for (const now of ['pending', 'completed']) {
     mocked.getGroupWorkOrders.mockResolvedValueOnce(groupOf(now).work_orders!)
     await inspect(groupOf('pending'))
@@ -165,7 +164,7 @@ it('puts no order back in progress that may have been finished in the inspection
 
 it('goes on with the photos of a close whose answer got lost, and tells those that are missing', async () => {
   const replace = vi.fn()
-  const closing = scope.run(() => useGroupClose({ changed: vi.fn(), replace }))!
+  const closing = scope.run(() => useGroupClose(replace))!
   mocked.apiRequest.mockRejectedValueOnce(silence)
   mocked.getHierarchyGroups.mockResolvedValue({ groups: [groupOf('completed')], total_pages: 1 })
   upload.mockRejectedValueOnce(failure('unavailable'))
@@ -185,7 +184,7 @@ it('goes on with the photos of a close whose answer got lost, and tells those th
 
 it('shows no order as closed that the server may have left open', async () => {
   const replace = vi.fn()
-  const closing = scope.run(() => useGroupClose({ changed: vi.fn(), replace }))!
+  const closing = scope.run(() => useGroupClose(replace))!
   mocked.apiRequest.mockResolvedValueOnce({ updated_count: 1 })
   mocked.getHierarchyGroups.mockResolvedValue({ groups: [groupOf('in-progress')], total_pages: 1 })
   closing.show(groupOf('in-progress'))
@@ -196,7 +195,7 @@ it('shows no order as closed that the server may have left open', async () => {
 })
 
 it('keeps the panel when nothing was closed', async () => {
-  const closing = scope.run(() => useGroupClose({ changed: vi.fn(), replace: vi.fn() }))!
+  const closing = scope.run(() => useGroupClose(vi.fn()))!
   mocked.apiRequest.mockResolvedValueOnce({ updated_count: 0 })
   mocked.getHierarchyGroups.mockResolvedValue({ groups: [groupOf('in-progress')], total_pages: 1 })
   closing.show(groupOf('in-progress'))
@@ -323,7 +322,7 @@ it.each([
   ['closed', (closing: GroupClose) => closing.submit()],
   ['left open after all', (closing: GroupClose) => closing.close()],
 ])('keeps nothing of the form on the phone once its group is %s', async (_, end) => {
-  const closing = scope.run(() => useGroupClose({ changed: vi.fn(), replace: vi.fn() }))!
+  const closing = scope.run(() => useGroupClose(vi.fn()))!
   mocked.apiRequest.mockResolvedValueOnce({ updated_count: 3 })
   closing.show(groupOf('in-progress'))
   closing.entry.value = { reason: 'completed', remark: '', photos: [] }
@@ -360,10 +359,10 @@ it('shows the orders that a group has by now in the drawer that stays open after
   const shown = () => drawer.props('group')?.work_orders?.length
 
   mocked.getHierarchyGroups.mockResolvedValue(reply({ ...group, work_orders: group.work_orders!.slice(1) }))
-  drawer.vm.$emit('submitted', { workOrderId: 'WO-1' })
+  tellChanged('work-orders')
   await vi.waitFor(() => expect(shown()).toBe(2))
   mocked.getHierarchyGroups.mockResolvedValue(reply())
-  drawer.vm.$emit('submitted', { workOrderId: 'WO-1' })
+  tellChanged('work-orders')
   await vi.waitFor(() => expect(wrapper.find('.group').exists()).toBe(false))
   expect(shown()).toBe(2)
   close()

@@ -14,20 +14,19 @@ import { writeLog } from '@/utils/log'
 import { within } from '@/utils/within'
 import { useGroupClose, useGroupStart } from './group-close'
 import { useGroupCosts } from './group-costs'
-import { useGroupRating, type GroupChanges } from './group-rating'
+import { useGroupRating, type Replace } from './group-rating'
 
-export function useGroupActions({ changed, replace }: GroupChanges) {
+export function useGroupActions(replace: Replace) {
   const sop = useSop()
   const running = useBusy()
   const looking = useBusyRows()
   const materialGroup = shallowRef<HierarchyGroup | null>(null)
 
   return {
-    changed,
     sop,
-    starting: useGroupStart({ changed, replace }),
-    closing: useGroupClose({ changed, replace }),
-    rating: useGroupRating({ changed, replace }),
+    starting: useGroupStart(replace),
+    closing: useGroupClose(replace),
+    rating: useGroupRating(replace),
     costs: useGroupCosts(),
 
     inspect: (group: HierarchyGroup) =>

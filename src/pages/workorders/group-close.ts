@@ -15,7 +15,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { currentOwner, isAtWork } from '@/utils/session/owner'
 import { RequestError } from '@/utils/server/request-error'
-import type { GroupChanges } from './group-rating'
+import type { Replace } from './group-rating'
 import { lifecycleStatus } from '@/vocabulary/order-status'
 
 const t = (key: string, params?: Record<string, unknown>) =>
@@ -50,7 +50,7 @@ function withStatus(
   }
 }
 
-export function useGroupStart({ changed, replace }: GroupChanges) {
+export function useGroupStart(replace: Replace) {
   const running = useBusyRows()
   const write = useSureWrite<unknown>()
 
@@ -89,7 +89,6 @@ export function useGroupStart({ changed, replace }: GroupChanges) {
     const result = t('batchStartResult', { success: done.length, failedText })
     const reason = failed.length ? failureText(problem, { server: true, fallback: '' }) : ''
     toast(reason ? `${result} · ${reason}` : result, { duration: reason ? 4000 : 2000 })
-    void changed()
   }
 
   return {
@@ -104,7 +103,7 @@ export function useGroupStart({ changed, replace }: GroupChanges) {
   }
 }
 
-export function useGroupClose({ changed, replace }: GroupChanges) {
+export function useGroupClose(replace: Replace) {
   const group = shallowRef<HierarchyGroup | null>(null)
   const open = computed(() => (group.value ? childrenOf(group.value).filter(isOpen) : []))
   const ticks = useTicks(open, (order) => order.work_order_id)
@@ -177,9 +176,7 @@ export function useGroupClose({ changed, replace }: GroupChanges) {
     async submit(): Promise<void> {
       const target = group.value
       if (!ticks.count) toast(t('selectAtLeastOneWo'))
-      const isSent = target && ticks.count ? await send(target) : undefined
-      if (isSent) group.value = null
-      if (isSent !== undefined) void changed()
+      else if (target && (await send(target))) group.value = null
     },
   }
 }

@@ -57,14 +57,10 @@ export function markRated(
   }
 }
 
-export interface GroupChanges {
-  /** The list reads the groups again. */
-  changed(): unknown
-  /** A group as it stands on the phone now. */
-  replace(group: HierarchyGroup): void
-}
+/** Shows a group as it stands on the phone now. */
+export type Replace = (group: HierarchyGroup) => void
 
-export function useGroupRating({ changed, replace }: GroupChanges) {
+export function useGroupRating(replace: Replace) {
   const group = shallowRef<HierarchyGroup | null>(null)
   const isSingle = ref(false)
   const rows = shallowRef<RatingRow[]>([])
@@ -153,8 +149,6 @@ export function useGroupRating({ changed, replace }: GroupChanges) {
       group.value = null
       void draft.drop()
     }
-    // Read now, the list would still be without those that wait.
-    if (!queued) void changed()
   }
 
   return {

@@ -43,9 +43,14 @@ export async function sendSigned<T>(target: string, options: SendOptions, end: (
   const url = buildApiUrl(target)
   const token = storedToken()
   const ask = () => send<T>(url, { ...options, header: requestHeaders(url, options.header) })
-  const writes = (options.method ?? 'GET') !== 'GET'
+  const { method = 'GET' } = options
+  const writes = method !== 'GET'
+  const names = target.split('?')[0]!.split('/')
   try {
-    return await (options.toItsEnd ? ask() : forItsOwner(ask, { writes }))
+    const reply = await (options.toItsEnd ? ask() : forItsOwner(ask, { writes }))
+    // What is gone needn't be read again.
+    if (method === 'DELETE') names.pop()
+    return reply
   } catch (error) {
     if (!(error instanceof RequestError)) throw noReply(error, translate('request.noReply'))
     if (error.status !== 401 || !isOwnServer(url)) throw error
@@ -55,7 +60,7 @@ export async function sendSigned<T>(target: string, options: SendOptions, end: (
     throw new RequestError(translate('request.signedOut'), 401)
   } finally {
     // One without an answer may have arrived, and a refusal may tell that a colleague was faster.
-    if (writes) tellChanged(...target.split('?')[0]!.split('/'))
+    if (writes) tellChanged(...names)
   }
 }
 
