@@ -69,7 +69,7 @@ async function fetchScreen(name: RouteName): Promise<Component> {
   return view
 }
 
-const patience = 300
+const quickLoad = 300
 const giveUpAfter = 15_000
 
 /** While the files of a screen are slow to come, the app says so; when they don't come, it stays where it is. */
@@ -78,7 +78,7 @@ export async function loadScreen(name: RouteName): Promise<Component> {
   if (known) return known
   const wasLeft = watchLeaving()
   let endLoading: Off | undefined
-  const slow = setTimeout(() => (endLoading = loading(translate('common.loading'))), patience)
+  const slow = setTimeout(() => (endLoading = loading(translate('common.loading'))), quickLoad)
   try {
     return await within(giveUpAfter, fetchScreen(name))
   } catch (error) {

@@ -13,7 +13,7 @@ import { within } from '@/utils/within'
 import { openHome } from './deep-link'
 
 /** Whoever comes back from the camera, which may have closed the app, doesn't wait for a weak network. */
-const patience = 2500
+const checkTime = 2500
 
 /** Opens home for who is signed in. False when it could not be opened. */
 export async function enterHome(): Promise<boolean> {
@@ -50,7 +50,7 @@ let running: Promise<boolean> | undefined
 
 async function resume(): Promise<boolean> {
   if (!MobileAuth.getToken()) return false
-  const found = await within(patience, check()).catch(() => 'unknown')
+  const found = await within(checkTime, check()).catch(() => 'unknown')
   if (found === 'over' || !MobileAuth.getToken()) return false
   if (await enterHome()) return true
   toast(translate('login.loginFailed'))

@@ -18,8 +18,12 @@ export async function within<T>(
   }
 }
 
+/** Nobody stands longer in front of a form that only looks something up. */
+export const lookTime = 5000
+
 /**
  * What a form only looks up on the side, such as what a colleague has changed meanwhile: undefined when nobody tells it
- * in 5 s. Nobody stands longer in front of it.
+ * in time.
  */
-export const soon = <T>(work: Promise<T>): Promise<T | undefined> => within(5000, work).catch(() => undefined)
+export const soon = <T>(work: Promise<T>): Promise<T | undefined> =>
+  within(lookTime, work).catch(() => undefined)

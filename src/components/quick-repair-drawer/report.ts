@@ -7,7 +7,7 @@ import { translate } from '@/utils/i18n'
 import { findArrived } from '@/utils/offline/arrival'
 import { findFile, sendEach, type PhotosSent } from '@/utils/offline/replay'
 import { attemptAfter, grace, newAttempt, refusePicture, timeLeft } from '@/utils/offline/requests'
-import { within } from '@/utils/within'
+import { lookTime, within } from '@/utils/within'
 import type { RepairPriority } from '@/vocabulary/priority'
 
 export interface RepairReport {
@@ -51,9 +51,6 @@ function bodyOf({ equipment, title, description, priority }: RepairReport): Orde
   }
 }
 
-/** A look-up that nobody answers is left for the next try. */
-const lookPatience = 5000
-
 /** Whoever may report faults needn't be allowed to list them. */
 const orNothing = <T>(reading: Promise<T>) =>
   reading.catch((error: unknown) => {
@@ -65,7 +62,7 @@ const orNothing = <T>(reading: Promise<T>) =>
 async function findSent({ body, attempt }: NonNullable<RepairReport['tried']>): Promise<string | undefined> {
   const query = { page: 1, page_size: 50, equipment_id: body.equipment_id }
   const reading = getWorkOrders({ ...query, sort_by: 'created_at', order: 'desc' })
-  const listed = await orNothing(within(lookPatience, reading))
+  const listed = await orNothing(within(lookTime, reading))
   const fields = ['title', 'equipment_id', 'description']
   return findArrived(listed?.rows ?? [], body, fields, attempt)?.work_order_id
 }
@@ -127,7 +124,7 @@ async function sendPhotos(
 ): Promise<PhotosSent> {
   // Of the first one only the answer may have got lost.
   const asks = isResumed && photos.length > 0
-  const listed = asks ? await orNothing(within(lookPatience, getWorkOrderAttachments(workOrderId))) : []
+  const listed = asks ? await orNothing(within(lookTime, getWorkOrderAttachments(workOrderId))) : []
   return sendEach(
     photos,
     async (photo) => {

@@ -7,7 +7,7 @@ import { toast } from '@/platform/messages/toast'
 import { parseBarcode } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { within } from '@/utils/within'
+import { lookTime, within } from '@/utils/within'
 import { chooseSource, type SourceSheetTexts } from './choose-source'
 
 export interface ScanTexts {
@@ -111,7 +111,7 @@ export async function parseLabel(text: string): Promise<Label> {
   const unread: Label = { code: '', batch: '', raw: text }
   try {
     // It only helps: nobody waits a minute with a label in hand.
-    const reply = await within(5000, parseBarcode(text))
+    const reply = await within(lookTime, parseBarcode(text))
     if (reply?.matched !== true) return unread
     const fields: Record<string, unknown> = reply.fields ?? {}
     const price = fields.unit_cost === null || fields.unit_cost === '' ? NaN : Number(fields.unit_cost)

@@ -147,7 +147,7 @@ interface Found {
 }
 
 /** Nobody waits longer for a silent server when the documents are on the phone. */
-const patience = 4000
+const copyAfter = 4000
 
 /** What was read before stays there for the cellar: somebody may need it to lock a machine out. */
 async function findDocuments({ equipment_id, type }: WorkOrder): Promise<Found> {
@@ -159,7 +159,7 @@ async function findDocuments({ equipment_id, type }: WorkOrder): Promise<Found> 
     return Array.isArray(reply?.items) ? reply.items : []
   })
   const answer = documents.read()
-  const isLate = await within(patience, answer).then(
+  const isLate = await within(copyAfter, answer).then(
     () => false,
     () => true,
   )

@@ -54,7 +54,7 @@ export interface OrderDrawerOptions {
 const idOf = (record: OrderRecord) => (isGroup(record) ? record.hierarchy_group_id : record.work_order_id)
 
 /** A card that tells what is behind it is shown by then, and completed when the rest has come. */
-const patience = 2500
+const timeForRest = 2500
 
 export function useOrderDrawer(options: OrderDrawerOptions) {
   const {
@@ -131,7 +131,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   async function complete(): Promise<void> {
     const first = opened.value!
     const showFirst = () => opened.value === first && (lacksRest.value = true)
-    const timer = isTelling(first) ? setTimeout(showFirst, patience) : undefined
+    const timer = isTelling(first) ? setTimeout(showFirst, timeForRest) : undefined
     const found = await full.load()
     clearTimeout(timer)
     if (opened.value !== first) return

@@ -6,15 +6,12 @@ import { translate } from '@/utils/i18n'
 import { isRefusal, mayHaveArrived, statusOf } from '@/utils/server/failure'
 import { grace, newAttempt, timeLeft } from '@/utils/offline/requests'
 import { currentOwner, isAtWork } from '@/utils/session/owner'
-import { within } from '@/utils/within'
-
-/** Nobody stands longer in front of a form that only waits for a look-up. */
-const patience = 5000
+import { lookTime, within } from '@/utils/within'
 
 /** Whoever may write something needn't be allowed to read it: then nobody can tell, and it may go out again. */
 async function look<R>(question: () => Promise<R | undefined>): Promise<R | undefined> {
   try {
-    return await within(patience, question())
+    return await within(lookTime, question())
   } catch (error) {
     if (isRefusal(statusOf(error))) return undefined
     throw error

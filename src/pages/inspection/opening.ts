@@ -19,7 +19,7 @@ import { isFinishedOrder, type Inspection } from './order'
 import { log } from './log'
 import { getInspectionSnapshot, type InspectionSnapshot } from './saving/snapshot'
 
-export const patience = 3000
+export const openingTime = 3000
 
 export interface Opened {
   /** From the phone: the server hasn't answered yet, or can't be reached. */
@@ -108,7 +108,7 @@ export async function readInspection(inspection: Inspection): Promise<Opened> {
   const [order, items, server] = await Promise.all([
     readRecord(id),
     getWorkOrderChecklist(id).then(readChecklist),
-    within(patience, draft).catch(() => undefined),
+    within(openingTime, draft).catch(() => undefined),
   ])
   const opened = await adopt(inspection, { order, items, server })
   // One that was too slow to be waited for still fills what is open.
@@ -126,7 +126,7 @@ export async function openInspection(
 ): Promise<Opened> {
   const fresh = readInspection(inspection)
   const ended = fresh.catch((error: unknown) => ({ error }))
-  const first = await within(patience, ended).catch(() => null)
+  const first = await within(openingTime, ended).catch(() => null)
   if (first && !('error' in first)) return first
   if (first && !isOfflineSyncError(first.error)) {
     if (isGone(first.error)) await dropCopies(inspection).catch(() => {})

@@ -29,7 +29,7 @@ import {
 } from './opened'
 import { askServerDraft, type Sending } from './saving/sending'
 import { log } from './log'
-import { openInspection, patience, type Opened } from './opening'
+import { openInspection, openingTime, type Opened } from './opening'
 import { tryRefusedPhotosAgain } from './checklist/refused-photos'
 import { readQuery, type Wanted } from './query'
 import { saveInspectionSnapshot, type InspectionSnapshot } from './saving/snapshot'
@@ -202,7 +202,7 @@ export function useInspectionCore(): InspectionCore {
     async renew() {
       const inspection = current.value
       if (!inspection || !mayReachServer(owner)) return
-      const draft = await within(patience, askServerDraft(inspection.id)).catch(() => null)
+      const draft = await within(openingTime, askServerDraft(inspection.id)).catch(() => null)
       if (draft) inspection.merge({ ...draft, synced: true })
     },
 

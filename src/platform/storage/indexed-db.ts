@@ -5,14 +5,14 @@ type Table = 'records' | 'files'
 
 let opening: Promise<IDBDatabase> | undefined
 
-/** Seconds. Somebody waits for the answer, and can often do without. */
-const patience = 10
+/** Somebody waits for the answer, and can often do without. */
+const mostSeconds = 10
 
 /** Rejects when the device is silent for too long. Time in which the page sleeps doesn't count. */
 async function inTime<T>(work: Promise<T>): Promise<T> {
   let clock: ReturnType<typeof setInterval> | undefined
   const tooLate = new Promise<never>((_, reject) => {
-    let left = patience
+    let left = mostSeconds
     clock = setInterval(() => --left || reject(failure('unavailable')), 1000)
   })
   try {

@@ -20,7 +20,7 @@ import { audioFormat, extractSpokenText, firstNumber } from './number-reading'
 
 /** A shorter press is a slip of the finger. */
 const shortestPress = 150
-const patience = 30_000
+const longestRecognition = 30_000
 
 const say = (key: string) => showSizedToast(t(`inspection.${key}`))
 const tell = (title: string) => showSizedToast({ title, icon: 'success' })
@@ -93,7 +93,7 @@ export function useSpeech() {
     state.status = 'processing'
     const transcription = transcribe()
     try {
-      const text = await within(patience, transcription, t('inspection.recognitionTimeout'))
+      const text = await within(longestRecognition, transcription, t('inspection.recognitionTimeout'))
       if (!text) say('noVoiceContent')
       else if (isOpen() && item) {
         fillIn(item, text)

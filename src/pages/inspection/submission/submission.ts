@@ -36,10 +36,10 @@ function tellReasons(reasons: readonly string[]): Promise<unknown> {
 }
 
 /** What was entered last may still be on its way, to a server that is silent: nobody waits for one request after another. */
-const patience = 60_000
+const longestSave = 60_000
 /** Pictures may take their time on a weak line. */
 export const untilSent = (items: readonly ChecklistItem[], sending: Promise<Sending>): Promise<Sending> =>
-  hasPendingInspectionPhotos(items) ? sending : within(patience, sending)
+  hasPendingInspectionPhotos(items) ? sending : within(longestSave, sending)
 
 /** Others may have gone on since the order was opened: what they have found belongs into it. */
 async function settle(inspection: Inspection): Promise<boolean> {

@@ -1,4 +1,5 @@
 /** Counts of equipment and of spare parts. Both work alike. */
+import { patience } from '@/platform/patience'
 import { path, query } from '../address'
 import { listed } from '../replies'
 import { apiRequest } from '../request'
@@ -22,9 +23,6 @@ export const getCountLines = async <T = Reply>(resource: CountResource, id: stri
       path`/api/v1/${resource}/${id}/items` + query({ page, page_size: 200 }),
     ),
   )
-
-/** Hundreds of them follow each other: nobody stands a minute in front of a silent server. */
-const patience = 10_000
 
 export const recordCount = async (resource: CountResource, id: string, lineId: string, body: Body) =>
   apiRequest(path`/api/v1/${resource}/${id}/items/${lineId}`, {
