@@ -85,11 +85,11 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
     if (id) void lines.load()
   }
 
-  async function readTasks(how: 'load' | 'renew', isFirst = false): Promise<void> {
+  async function readTasks(how: 'load' | 'renew'): Promise<void> {
     const open = await tasks[how]()
-    if (!open) return
-    if (how === 'load' && open.length === 0 && (isFirst || kind.staysOpen)) toast(t('noActiveTasks'))
-    if (!kind.staysOpen && taskId.value && !task.value) choose('')
+    if (!open || !taskId.value || task.value) return
+    if (!kind.staysOpen) choose('')
+    else if (how === 'load' && open.length === 0) toast(t('noActiveTasks'))
   }
   const figures = useLatest()
   /** The list of counts may lag behind the count itself. */
@@ -119,7 +119,7 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
     scans.drop()
     choose('')
     tasks.clear()
-    void readTasks('load', true)
+    void readTasks('load')
   }
 
   const byTab = computed((): Record<CountTab, L[]> => {

@@ -10,6 +10,7 @@ import { newTried, useSureWrite, type Tried } from '@/composables/writing/sure-w
 import { loading } from '@/platform/messages/loading'
 import { toast } from '@/platform/messages/toast'
 import { readPartLabel } from '@/records/part-label'
+import type { SparePartOption } from '@/types'
 import { addPurchaseReceipt, getPurchaseRequestReceipts, getSpareParts } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { isRefusal, statusOf } from '@/utils/server/failure'
@@ -46,9 +47,9 @@ interface TriedReceipt extends Tried {
 async function searchLine(lines: readonly ReceiptLine[], keyword: string) {
   const parts = await soon(getSpareParts({ keyword, size: 5 }))
   // Many parts are "for" another one: a name that holds the code names no part.
-  const found = readList<Partial<ReceiptLine> & { name?: string }>(parts, ['items', 'data', 'history']).find(
+  const found = readList<Partial<SparePartOption>>(parts, ['items', 'data', 'history']).find(
     (part) =>
-      anyHolds([part.spare_part_id, part.part_no], keyword) ||
+      anyHolds([part.spare_part_id, part.part_no, part.part_number], keyword) ||
       !anyHolds([part.name, part.spare_part_name], keyword),
   )
   if (!found) return undefined
