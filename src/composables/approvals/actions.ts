@@ -34,6 +34,8 @@ export interface Business {
 export interface Approval {
   recordId: string
   number?: string
+  /** The one that waits. */
+  step?: number
   business: Business
   submitter?: string
 }
@@ -41,6 +43,7 @@ export interface Approval {
 export const approvalOf = (recordId: string, record: ApprovalRecord): Approval => ({
   recordId,
   number: firstText(record, ['approval_no', 'business_no']) || recordId,
+  step: record.current_step,
   business: {
     type: record.business_type ?? '',
     id: record.business_id ?? '',
@@ -118,8 +121,7 @@ const once =
 
 const decide =
   (decision: 'approve' | 'reject', status: string) =>
-  /** `step` is the one that waits. */
-  (approval: Approval, step: number, comments: string): Promise<true> =>
+  (approval: Approval, comments: string): Promise<true> =>
     act(
       decision,
       approval,
@@ -127,7 +129,7 @@ const decide =
       once(approval.recordId, ({ steps }) =>
         (Array.isArray(steps) ? steps : []).some(
           (one) =>
-            one.step_number === step &&
+            one.step_number === approval.step &&
             isStoredUser(one.approver_id) &&
             approvalStatus.read(one.status) === status,
         ),

@@ -23,6 +23,7 @@ const refused = new RequestError('当前状态不能撤回', 409)
 let count = 0
 const approval = (type = 'purchase_request') => ({
   recordId: `R-${++count}`,
+  step: 2,
   business: { type, id: `B-${count}`, title: 'Ropes' },
 })
 
@@ -63,7 +64,7 @@ it.each([
   ['submitted again', resubmit, api.resubmitApproval, { status: 'pending' }, { status: '退回申请人' }],
   [
     'approved, with further steps to come',
-    (one) => approve(one, 2, ''),
+    (one) => approve(one, ''),
     api.decideApproval,
     { status: 'pending', ...step({ status: 'approved' }) },
     { status: 'approved', ...step({ status: 'approved', approver_id: '8' }) },

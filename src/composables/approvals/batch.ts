@@ -51,17 +51,20 @@ async function readAll(
 
 /**
  * Without an answer the lists tell. What waits no longer may have been withdrawn, or decided by a colleague: only what
- * its user has decided shows that the batch has arrived, and so the others were refused.
+ * its user has decided shows that the batch has arrived, and so the others were refused. The next step of a request may
+ * wait for the same user.
  */
 async function arrived(decision: Decision, approvals: readonly Approval[]): Promise<Reply | undefined> {
   const waiting = await readAll(getPendingApprovals)
-  const gone = approvals.filter(({ recordId }) => !waiting.has(recordId))
+  const isGone = ({ recordId, step }: Approval) =>
+    !waiting.has(recordId) || waiting.get(recordId)!.current_step !== step
+  const gone = approvals.filter(isGone)
   if (!gone.length) return undefined
   const decided = await readAll(getMyApprovedApprovals, (read) =>
     gone.every(({ recordId }) => read.has(recordId)),
   )
-  const isDone = ({ recordId }: Approval) => {
-    const action = !waiting.has(recordId) && decided.get(recordId)
+  const isDone = (approval: Approval) => {
+    const action = isGone(approval) && decided.get(approval.recordId)
     return action && (!action.my_action || approvalStatus.is(action.my_action, statusAfter[decision]))
   }
   if (!gone.some(isDone)) return undefined

@@ -165,14 +165,13 @@ export function useDecisions(page: Page, shown: ShownRecord) {
     leaveAtOnce: true,
   })
 
-  const step = () => Number(shown.record.value?.current_step)
   const ways = {
     approve: () =>
       confirm({
         ...texts('approveTitle', 'approveConfirm', 'confirmApprove'),
         input: { placeholder: t('approval.commentsPlaceholder'), text: comments.approve },
         run: () =>
-          act((approval) => approve(approval, step(), comments.approve.value), {
+          act((approval) => approve(approval, comments.approve.value), {
             done: 'approval.approveSuccess',
             failed: 'approval.approveFailed',
             draft: 'approve',
@@ -184,7 +183,7 @@ export function useDecisions(page: Page, shown: ShownRecord) {
         danger: true,
         input: { placeholder: t('approval.rejectReasonPlaceholder'), required: true, text: comments.reject },
         run: () =>
-          act((approval) => reject(approval, step(), comments.reject.value), {
+          act((approval) => reject(approval, comments.reject.value), {
             done: 'approval.rejectSuccess',
             failed: 'approval.rejectFailed',
             draft: 'reject',

@@ -220,8 +220,8 @@ it('learns from the list whether a batch without an answer has arrived', async (
   await flushPromises()
   expect(shownToast.value?.text).toBe('批量审批失败')
   expect(sent()).toHaveLength(2)
-  // Dialog, comment and ticks are as they were. It has arrived late: it doesn't go out again.
-  waiting = rows(1)
+  // Dialog, comment and ticks are as they were. It has arrived late: it doesn't go out again. One waits for the next step.
+  waiting = [rows(1)[0]!, { ...rows(2)[1]!, current_step: 2 }]
   const decided = rows(3).map((row) => ({ ...row, my_action: 'approved' }))
   mocked.getMyApprovedApprovals.mockResolvedValue({ rows: decided, more: false })
   await openQuestion.value!.answer(true)
