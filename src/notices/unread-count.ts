@@ -1,6 +1,7 @@
 /** The number on the bell, one for all headers. Asked for regularly as long as any of them lives. */
 import { onScopeDispose, readonly, ref } from 'vue'
 import * as bus from '@/platform/bus'
+import { inForeground, onShow } from '@/platform/screens/lifecycle'
 import { drawn } from '@/platform/screens/pages'
 import { getUnreadNotificationCount } from '@/utils/api'
 import { MobileAuth } from '@/utils/mobile-auth'
@@ -28,6 +29,7 @@ export async function loadNotifUnreadCount(): Promise<void> {
   if (reply) count.value = reply.count ?? 0
 }
 
+onShow(() => headers && void loadNotifUnreadCount())
 bus.on('notification-count-changed', (told) => {
   asked += 1
   count.value = told === -1 ? count.value + 1 : told
@@ -47,7 +49,8 @@ export function useUnreadCount() {
   headers += 1
   // The screen that opens with its header doesn't wait for the question.
   void drawn().then(() => (headers ? loadNotifUnreadCount() : undefined))
-  timer ??= setInterval(() => void loadNotifUnreadCount(), askEveryMs)
+  // In the background nobody looks at it.
+  timer ??= setInterval(() => inForeground() && void loadNotifUnreadCount(), askEveryMs)
   onScopeDispose(() => {
     headers -= 1
     if (headers) return
