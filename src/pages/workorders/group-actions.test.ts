@@ -98,6 +98,16 @@ it.each([
   ])
 })
 
+it('has nothing left to rate, or to ask, once colleagues have rated all orders', async () => {
+  const rating = scope.run(() => useGroupRating(vi.fn()))!
+  mocked.rateWorkOrder.mockRejectedValue(refusal(400, 'already_rated'))
+  mocked.getWorkOrder.mockResolvedValue({ work_order_id: 'WO-1', rating: 5 })
+  rating.rateAll(groupOf('completed'))
+  rating.setDefault(4)
+  await rating.submit()
+  expect([rating.group.value, shownToast.value?.text]).toEqual([null, '该工单已评价过'])
+})
+
 it('has the ratings of a group again that were begun before the app was closed', async () => {
   const open = async () => {
     const rating = scope.run(() => useGroupRating(vi.fn()))!

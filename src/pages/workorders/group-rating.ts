@@ -1,5 +1,6 @@
 /** Rates finished orders of a group, one or all of them. */
 import { computed, ref, shallowRef } from 'vue'
+import { addToOrders } from '@/components/close-form/close'
 import { useBusy } from '@/composables/screen/busy'
 import { useDraft } from '@/composables/writing/drafts'
 import { sendOrQueue, type Sent } from '@/composables/writing/offline-queue'
@@ -7,13 +8,14 @@ import { toast } from '@/platform/messages/toast'
 import { childrenOf } from '@/records/orders'
 import type { HierarchyGroup, Owner, WorkOrder } from '@/types'
 import { path } from '@/utils/server/address'
-import { rateWorkOrder } from '@/utils/api'
+import { getWorkOrder, rateWorkOrder } from '@/utils/api'
 import { failureText } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { can } from '@/utils/permissions'
 import { currentOwner } from '@/utils/session/owner'
 import { storedToken } from '@/utils/session/session-headers'
+import { soon } from '@/utils/within'
 import { refusalWords } from '@/vocabulary/refusals'
 import { isRateable, isRateableInBatch } from '@/vocabulary/order-status'
 
@@ -108,6 +110,8 @@ export function useGroupRating(replace: Replace) {
     const text = feedback.value
     const owner = currentOwner()
     const left: RatingRow[] = []
+    /** A colleague was faster, and their rating holds. */
+    const taken: string[] = []
     let sent = 0
     let queued = 0
     let isSilent = false
@@ -125,6 +129,12 @@ export function useGroupRating(replace: Replace) {
           row.order.work_order_id,
           outcome.refused,
         )
+        // oxlint-disable-next-line no-await-in-loop
+        const now = await soon(getWorkOrder(row.order.work_order_id))
+        if (now?.rating) {
+          taken.push(row.order.work_order_id)
+          continue
+        }
         const problem = failureText(outcome.refused, {
           contains: refusalWords(),
           server: true,
@@ -141,10 +151,19 @@ export function useGroupRating(replace: Replace) {
     }
     replace(group.value!)
     rows.value = left
+    const fail = left.length + taken.length
+    const partial = t('tasks.ratingPartial', { success: sent, offline: queued, fail })
     if (left.length) {
-      toast(t('tasks.ratingPartial', { success: sent, offline: queued, fail: left.length }))
+      toast(partial)
     } else {
-      if (queued) toast(t('tasks.ratingMixed', { success: sent, offline: queued }))
+      if (taken.length) {
+        const title = sent + queued ? partial : t('workorderDetail.rating.alreadyRated')
+        void addToOrders(
+          taken,
+          { text: text.trim() },
+          { title, message: t('workorderDetail.rating.addFeedback') },
+        )
+      } else if (queued) toast(t('tasks.ratingMixed', { success: sent, offline: queued }))
       else toast(t('tasks.ratingSuccess', { count: sent }), { icon: 'success' })
       group.value = null
       void draft.drop()
