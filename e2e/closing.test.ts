@@ -1,10 +1,13 @@
-import { choosePhoto, expect, signIn, test, type Page, untilTold } from './session'
+import { choosePhoto, expect, otherPhone, signIn, test, type Page, untilTold } from './session'
 
-async function openClosing(page: Page) {
+async function openOrder(page: Page) {
   await page.getByRole('navigation').getByText('任务').tap()
   await page.locator('[data-screen=workorders] .card').filter({ hasText: '进行中' }).first().tap()
-  const order = page.locator('[data-screen=workorder-detail]')
-  await order.getByRole('button', { name: /^关闭(工单)?$/ }).tap()
+  return page.locator('[data-screen=workorder-detail]').getByRole('button', { name: /^关闭(工单)?$/ })
+}
+
+async function openClosing(page: Page) {
+  await (await openOrder(page)).tap()
   return page.getByRole('dialog', { name: '关闭工单' })
 }
 
@@ -42,4 +45,25 @@ test('a close survives the end of the session, and its photo arrives once though
   await page.getByRole('button', { name: '立即同步' }).tap()
   await untilTold(page, '成功1 失败0')
   expect(await server.read(files)).toHaveLength(before + 1)
+})
+
+test('a repair that a colleague has closed says so before its form is filled in', async ({
+  page,
+  browser,
+}) => {
+  await signIn(page)
+  const close = await openOrder(page)
+  await expect(close).toBeVisible()
+
+  const other = await otherPhone(browser)
+  await signIn(other)
+  const form = await openClosing(other)
+  await form.getByRole('radio', { name: '处理完成' }).tap()
+  await form.getByRole('button', { name: '确认' }).tap()
+  await untilTold(other, '工单已关闭')
+
+  await close.tap()
+  await untilTold(page, '同事已关闭该工单')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(close).toBeHidden()
 })

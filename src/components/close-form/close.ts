@@ -241,6 +241,12 @@ export function useClosing({ busy, run, whenFree }: Busy = useBusy(), chosen: Re
       // After a start its photos may be on their way by themselves.
       return (await inOneTab(`send ${id}`, offer)) ?? false
     },
+    /** A colleague has closed it while the form was open. Answers whether nothing is left in it. */
+    async giveWay(orders: readonly string[]): Promise<boolean> {
+      const isDone = await offerEntry(orders, entry.value)
+      if (isDone) forget()
+      return isDone
+    },
     /** Its user has closed the form: nothing of it stays. */
     cancel: forget,
     /** False when it isn't closed, undefined when something is missing or it is under way already. */

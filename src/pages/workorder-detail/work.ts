@@ -1,6 +1,6 @@
 /** Starts, inspects and closes the order. */
 import { ref, watch } from 'vue'
-import { useClosing } from '@/components/close-form/close'
+import { saysSame, useClosing } from '@/components/close-form/close'
 import { openBatchInspection } from '@/composables/writing/batch'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
@@ -77,6 +77,12 @@ export function useWork(shown: ShownOrder, closed: () => void) {
     })
   }
 
+  async function submitClose(): Promise<void> {
+    if (!(await close())) return
+    isClosing.value = false
+    closed()
+  }
+
   async function offerLeft(): Promise<void> {
     const order = shown.order.value!
     const id = order.hierarchy_group_id
@@ -91,7 +97,13 @@ export function useWork(shown: ShownOrder, closed: () => void) {
   }
   watch(
     () => ['completed', 'rated'].includes(shown.status.value),
-    (isDone) => isDone && !busy.value && !isClosing.value && void offerLeft(),
+    async (isDone) => {
+      if (!isDone || busy.value) return
+      if (!isClosing.value) await offerLeft()
+      // An own try has arrived late.
+      else if (saysSame(shown.order.value!, entry.value)) await submitClose()
+      else if (await closing.giveWay([shown.id])) isClosing.value = false
+    },
     { immediate: true },
   )
 
@@ -133,16 +145,14 @@ export function useWork(shown: ShownOrder, closed: () => void) {
     openClose(): void {
       closing.open(shown.id)
       isClosing.value = true
+      // A colleague may have closed it: that is told before anything is filled in.
+      void shown.renew()
     },
     cancelClose(): void {
       isClosing.value = false
       closing.cancel()
     },
-    async submitClose(): Promise<void> {
-      if (!(await close())) return
-      isClosing.value = false
-      closed()
-    },
+    submitClose,
   }
 }
 export type Work = ReturnType<typeof useWork>
