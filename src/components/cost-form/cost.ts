@@ -2,6 +2,7 @@
 import { useOptions } from '@/composables/reading/options'
 import { merging } from '@/composables/writing/changes'
 import { useSureWrite, type Tried } from '@/composables/writing/sure-write'
+import { patience } from '@/platform/patience'
 import type { CostLine } from '@/types'
 import {
   addWorkOrderCostItem,
@@ -91,9 +92,6 @@ function isSameCost(line: CostLine, body: CostBody): boolean {
     (line.cost_date ?? '').slice(0, 10) === body.cost_date
   )
 }
-
-/** The form is free again soon when not even this is answered. */
-const patience = 8000
 
 /** Who may not see an order's costs may still add some. */
 const readBefore = (orderId: string) =>
