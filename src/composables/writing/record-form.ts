@@ -187,6 +187,13 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     busy,
     keep: draft.keep,
     open: whenFree(open),
+    /** What its user would mostly choose, where they haven't chosen: it is no change. */
+    fillIn(usual: Partial<F>): void {
+      const isOwn = changesIn(form.value, begun.value)
+      const free = Object.entries(usual).filter(([field]) => !(field in isOwn))
+      Object.assign(form.value, Object.fromEntries(free))
+      Object.assign(begun.value, usual)
+    },
     save: () =>
       run(
         async () => {

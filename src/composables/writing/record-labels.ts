@@ -44,7 +44,7 @@ export const isSameRecord = <B extends object>(
 ): boolean =>
   fieldsOf(labels).every(
     ([field, { name, lines }]) =>
-      !name ||
+      name === undefined ||
       !(field in one) ||
       said(one[field as keyof B], lines?.follows) === said(other[field as keyof B], lines?.follows),
   )
@@ -98,7 +98,7 @@ export function mergeRecord<B extends object>(
   for (const [leader, { of }] of fields) {
     if (of) continue
     const group = fields.filter(([field, label]) => field === leader || label.of === leader)
-    const written = group.filter(([, label]) => label.name)
+    const written = group.filter(([, label]) => label.name !== undefined)
     const [their, our] = sides as [Values, Values]
     if (group.length > 1 && said(their[leader]) !== said(our[leader])) {
       const [whole, own, ...known] = sides.map((side) => said(written.map(([field]) => [field, side[field]])))

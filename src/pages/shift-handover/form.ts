@@ -40,35 +40,6 @@ export function formOf(handover?: ShiftHandover): HandoverForm {
   }
 }
 
-/** What was changed in a form that was begun earlier, in the record as it is now. */
-export function withChanges(
-  now: HandoverForm,
-  { form, begun }: { form: HandoverForm; begun: HandoverForm },
-): HandoverForm {
-  const isChanged = ([field, value]: [string, unknown]) =>
-    JSON.stringify(value) !== JSON.stringify(begun[field as keyof HandoverForm])
-  const changes = Object.fromEntries(Object.entries(form).filter(isChanged))
-  return { ...now, ...changes, pending_items: withItems(now.pending_items, form, begun) }
-}
-
-/** Each of two people may have added items, and taken some away. */
-function withItems(now: PendingItem[], form: HandoverForm, begun: HandoverForm): PendingItem[] {
-  const isNewTo = (items: PendingItem[]) => (one: PendingItem) => !items.some(({ item }) => item === one.item)
-  const removed = without(begun.pending_items, form.pending_items)
-  const added = form.pending_items.filter(isNewTo(begun.pending_items))
-  return [...without(now, removed), ...added.filter(isNewTo(now))]
-}
-
-/** Of two equal ones only one may be gone. */
-function without(items: readonly PendingItem[], others: readonly PendingItem[]): PendingItem[] {
-  const left = [...others]
-  return items.filter(({ item, assignee }) => {
-    const at = left.findIndex((one) => one.item === item && one.assignee === assignee)
-    if (at >= 0) left.splice(at, 1)
-    return at < 0
-  })
-}
-
 /** False when there is nothing to add, or it is there already: then the field keeps its text. */
 export function addItem(form: HandoverForm, text = form.item): boolean {
   const item = text.trim()
@@ -84,21 +55,5 @@ export function bodyOf({ item, names: _, ...written }: HandoverForm) {
   return { ...written, pending_items: form.pending_items }
 }
 export type HandoverBody = ReturnType<typeof bodyOf>
-
-const fields = [
-  'handover_date',
-  'shift_type',
-  'leader_id',
-  'department_id',
-  'main_content',
-  'abnormal_description',
-] as const
-
-/** Whether the server's handover says what was sent. */
-export const isSaved = (handover: ShiftHandover, body: HandoverBody): boolean =>
-  fields.every((field) => asText(handover[field], true) === asText(body[field], true)) &&
-  itemsOf(handover)
-    .map(({ item }) => item)
-    .join('\n') === body.pending_items.map(({ item }) => item).join('\n')
 
 export const commonItems = () => commonItem.options().map(({ label }) => label)

@@ -1,14 +1,16 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { expect, it, vi } from 'vitest'
+import { defineComponent } from 'vue'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
 import * as store from '@/platform/storage/store'
 import { mountScreen } from '@/platform/test-screen'
+import type { ShiftHandover } from '@/types'
 import { apiRequest } from '@/utils/api'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { addItem, bodyOf, formOf, isSaved, withChanges } from './form'
+import { addItem, bodyOf, formOf } from './form'
 import PendingItems from './PendingItems.vue'
-import { useSaving } from './saving'
 import Handovers from './shift-handover.vue'
+import { useWriting, type Writing } from './writing'
 
 vi.mock('@/utils/server/request', async (original) => ({
   ...(await original<object>()),
@@ -37,38 +39,81 @@ it('adds an item once, and sends the one that still stands in the field', () => 
   expect(Object.keys(body)).toHaveLength(7)
   expect(form.pending_items).toHaveLength(2)
   expect(record.pending_items).toHaveLength(1)
-  expect([isSaved(record, body), isSaved({ ...record, ...body }, body)]).toEqual([false, true])
 })
 
-it('puts only what was changed into a record that a colleague has changed since', () => {
-  const item = (name: string) => ({ item: name, assignee: '', status: 'pending' })
-  const begun = formOf({ ...record, pending_items: ['Lamp', 'Filter', 'Rope'].map(item) })
-  const form = {
-    ...begun,
-    abnormal_description: 'Noise',
-    pending_items: ['Lamp', 'Rope', 'Tools'].map(item),
-  }
-  const now = formOf({
-    ...record,
-    main_content: 'Brake replaced',
-    pending_items: ['Lamp', 'Filter', 'Oil'].map(item),
-  })
-  expect(withChanges(now, { form, begun })).toEqual({
-    ...now,
-    abnormal_description: 'Noise',
-    pending_items: ['Lamp', 'Oil', 'Tools'].map(item),
-  })
-})
+describe('on a server', () => {
+  let items: ShiftHandover[]
+  let isLost: boolean
+  const item = (name: string, assignee = '') => ({ item: name, assignee, status: 'pending' })
 
-it('takes away one of two equal items', () => {
-  const items = ['Li', 'Wang', 'Li'].map((assignee) => ({ item: 'Lamp', assignee, status: 'pending' }))
-  const begun = formOf({ ...record, pending_items: items })
-  for (const pending_items of [items.slice(1), items.slice(0, 2), [items[0]!, items[2]!]]) {
-    const left = withChanges(begun, { form: { ...begun, pending_items }, begun }).pending_items
-    expect(left.map(({ assignee }) => assignee).toSorted()).toEqual(
-      pending_items.map(({ assignee }) => assignee).toSorted(),
-    )
+  beforeEach(() => {
+    items = []
+    isLost = false
+    vi.mocked(apiRequest).mockImplementation(async (path, { method, data } = {}) => {
+      if (method === 'PUT') return Object.assign(items[0]!, data)
+      if (method === 'POST') items.push({ ...(data as ShiftHandover), handover_id: 'SH-2', status: 'draft' })
+      // Nobody can look either.
+      if (isLost && items.length) throw new Error('no answer')
+      if (path.includes('/SH-')) return structuredClone(items[0])
+      const end = new URL(path, 'http://own').searchParams.get('end_date')!
+      return { items: items.filter((one) => String(one.handover_date) < end) }
+    })
+  })
+
+  async function open(opened?: object): Promise<Writing> {
+    let writing!: Writing
+    const view = defineComponent(() => {
+      writing = useWriting(() => {})
+      return () => null
+    })
+    mountScreen(view, 'shift-handover')
+    if (opened) items = [{ ...record, status: 'draft', ...opened }]
+    if (opened) await writing.edit(items[0]!)
+    else void writing.create()
+    await flushPromises()
+    return writing
   }
+
+  it('puts only what was changed into a record that a colleague has changed since', async () => {
+    const writing = await open({ pending_items: ['Lamp', 'Filter', 'Rope'].map((name) => item(name)) })
+    Object.assign(writing.form.value, {
+      abnormal_description: 'Noise',
+      pending_items: ['Lamp', 'Rope', 'Tools'].map((name) => item(name)),
+    })
+    const theirs = ['Lamp', 'Filter', 'Rope', 'Oil'].map((name) => item(name))
+    Object.assign(items[0]!, { main_content: 'Brake replaced', pending_items: theirs })
+    await writing.save()
+    expect(items).toMatchObject([
+      {
+        main_content: 'Brake replaced',
+        abnormal_description: 'Noise',
+        pending_items: ['Lamp', 'Rope', 'Tools', 'Oil'].map((name) => item(name)),
+      },
+    ])
+  })
+
+  it('takes away one of two equal items', async () => {
+    const three = ['Li', 'Wang', 'Li'].map((assignee) => item('Lamp', assignee))
+    for (const left of [three.slice(1), three.slice(0, 2), [three[0]!, three[2]!]]) {
+      // oxlint-disable-next-line no-await-in-loop
+      const writing = await open({ pending_items: three })
+      writing.form.value.pending_items = left
+      // oxlint-disable-next-line no-await-in-loop
+      await writing.save()
+      expect(items[0]!.pending_items).toEqual(left)
+    }
+  })
+
+  it('makes one of what is corrected after a lost reply, though the list ends before its last day', async () => {
+    isLost = true
+    const writing = await open()
+    Object.assign(writing.form.value, { main_content: 'Brake', pending_items: [item('Lmap')] })
+    await writing.save()
+    isLost = false
+    writing.form.value.pending_items = [item('Lamp')]
+    await writing.save()
+    expect(items).toMatchObject([{ main_content: 'Brake', pending_items: [item('Lamp')] }])
+  })
 })
 
 it('adds nothing by the key that only confirms a word', async () => {
@@ -80,20 +125,6 @@ it('adds nothing by the key that only confirms a word', async () => {
   expect(form.pending_items).toHaveLength(1)
 })
 
-it('finds a new one that arrived without a reply, though the list tells no times and ends before its last day', async () => {
-  const items: object[] = []
-  vi.mocked(apiRequest).mockImplementation(async (path, { method, data } = {}) => {
-    if (method === 'POST') {
-      items.push({ ...(data as object), handover_id: `SH-${items.length + 1}`, status: 'draft' })
-      throw new Error('no answer')
-    }
-    const end = new URL(path, 'http://own').searchParams.get('end_date')!
-    return { items: items.filter((one) => (one as typeof record).handover_date < end) }
-  })
-  await useSaving({ unsure: {} }).create(bodyOf(formOf(record)))
-  expect(items).toHaveLength(1)
-})
-
 it('submits no handover whose changes are still on the phone: its form opens with them', async () => {
   vi.stubGlobal('fetch', async () => Response.json([]))
   store.set('kalvio_permissions', '["shift_handover:manage"]')
@@ -103,7 +134,11 @@ it('submits no handover whose changes are still on the phone: its form opens wit
   )
   const begun = formOf(record)
   const form = { ...begun, abnormal_description: 'Noise' }
-  await OfflineStorage.saveDraft('handover', { form, begun, known: [begun] }, 'handover_SH-1')
+  await OfflineStorage.saveDraft(
+    'handover',
+    { id: 'SH-1', form, begun, known: [bodyOf(begun)] },
+    'handover_SH-1',
+  )
   const { wrapper, close } = mountScreen(Handovers, 'shift-handover')
   await flushPromises()
   const submit = wrapper.findAll('.card .actions button')[1]!

@@ -1,24 +1,27 @@
-/** Writes a new handover, or changes a draft, and saves it once. */
-import { computed, ref } from 'vue'
+/** Writes a new handover, or changes a draft. */
 import { useOptions } from '@/composables/reading/options'
-import { useBusy, useBusyRows } from '@/composables/screen/busy'
-import { merging } from '@/composables/writing/changes'
-import { useDraft } from '@/composables/writing/drafts'
-import { failureWords } from '@/composables/writing/failure-words'
-import { newTried } from '@/composables/writing/sure-write'
+import { useBusyRows } from '@/composables/screen/busy'
+import { useRecordForm } from '@/composables/writing/record-form'
 import { toast } from '@/platform/messages/toast'
 import type { User } from '@/types'
-import { getDepartmentTree, getShiftHandover, getUserOptions } from '@/utils/api'
+import {
+  createShiftHandover,
+  getDepartmentTree,
+  getShiftHandover,
+  getShiftHandovers,
+  getUserOptions,
+  updateShiftHandover,
+} from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { isGone, statusOf } from '@/utils/server/failure'
+import { isGone } from '@/utils/server/failure'
 import { readList, type Row } from '@/utils/server/replies'
+import { parseYmd, ymd } from '@/utils/text/format'
 import { flattenTree } from '@/utils/text/options'
-import { soon } from '@/utils/within'
-import { bodyOf, formOf, withChanges, type HandoverForm } from './form'
+import { handoverShift } from '@/vocabulary/workforce'
+import { bodyOf, formOf, type HandoverBody, type HandoverForm } from './form'
 import { t, type ShiftHandover } from './handovers'
-import { useSaving, type TriedHandover } from './saving'
 
 const readLeaders = async () =>
   readList<User>(await getUserOptions()).map(({ user_id, name, username }) => ({
@@ -32,111 +35,67 @@ const readDepartments = async () =>
     children: 'children',
   })
 
-const type = 'handover'
+/** Those of the same shift: what the list is narrowed down to may hide it. A server may leave out the last day. */
+async function newest({ handover_date: start_date, shift_type }: HandoverBody): Promise<string[]> {
+  const next = parseYmd(start_date)
+  next?.setDate(next.getDate() + 1)
+  const shift = { start_date, end_date: next && ymd(next), shift_type }
+  const { rows } = await getShiftHandovers({ page: 1, page_size: 50, ...shift })
+  return rows.map((row) => row.handover_id)
+}
 
-export function useWriting(saved: () => unknown) {
-  const isOpen = ref(false)
-  /** '' for a new one. */
-  const id = ref('')
-  const form = ref(formOf())
-  /** The form as it was opened. */
-  const begun = ref(formOf())
-  /** As it was first opened, and as it was sent from here: see `merging`. */
-  let known: HandoverForm[] = []
-  const isChanged = computed(() => JSON.stringify(form.value) !== JSON.stringify(begun.value))
+const draft = 'handover'
+
+/** `refused`: what the list offers can't be changed any more. */
+export function useWriting(refused: () => unknown) {
   const leaders = useOptions(readLeaders)
   const departments = useOptions(readDepartments)
-
-  const tried = newTried<TriedHandover>()
-  const saving = useSaving(tried)
-  const draft = useDraft({
-    type,
-    tried,
-    read: () => ({ form: form.value, begun: begun.value, known }),
-    show(kept) {
-      // What its user hasn't touched may have been changed by a colleague since.
-      form.value = id.value ? withChanges(form.value, kept) : kept.form
-      known = kept.known ?? known
-    },
-    isStarted: () => isOpen.value && isChanged.value,
-  })
   const opening = useBusyRows()
-  const { busy, run } = useBusy()
 
-  function begin(handover?: ShiftHandover): void {
-    if (busy.value) return toast(translate('common.submitting'))
-    form.value = formOf(handover)
-    id.value = handover?.handover_id ?? ''
-    begun.value = formOf(handover)
-    known = [formOf(handover)]
-    Object.assign(tried, { unsure: {}, created: undefined })
-    isOpen.value = true
-    void leaders.ensure()
-    void departments.ensure().then(leaveForeignDepartment)
-    void draft.open(id.value || 'new')
-  }
-
-  /** Who works for several tenants has a department in one of them. */
-  function leaveForeignDepartment(offered: { value: string }[]): void {
-    const { department_id } = begun.value
-    if (id.value || !offered.length || offered.some(({ value }) => value === department_id)) return
-    if (form.value.department_id === department_id) form.value.department_id = ''
-    begun.value.department_id = ''
-  }
-
-  /** What a colleague has changed in the same draft meanwhile stays. Null when it isn't to be sent. */
-  async function changedIn(editing: string): Promise<HandoverForm | null> {
-    const own = { form: form.value, begun: begun.value }
-    const now = await soon(getShiftHandover(editing))
-    if (!now) return own.form
-    const { fields, mayReplace } = merging()
-    fields(formOf(now), own.form, known, {
+  const writing = useRecordForm<HandoverForm, ShiftHandover, HandoverBody>({
+    draft,
+    empty: formOf,
+    bodyOf,
+    said: (handover) => bodyOf(formOf(handover)),
+    labels: () => ({
       handover_date: t('handoverDate'),
       shift_type: t('shiftType'),
       leader_id: t('leader'),
       department_id: t('department'),
-      main_content: t('mainContent'),
-      abnormal_description: t('abnormalDescription'),
-    })
-    return (await mayReplace()) ? withChanges(formOf(now), own) : null
-  }
+      main_content: { name: t('mainContent'), isText: true },
+      abnormal_description: { name: t('abnormalDescription'), isText: true },
+      pending_items: {
+        name: t('pendingItems'),
+        lines: { key: ({ item }) => item, name: ({ item }) => item },
+      },
+    }),
+    name: ({ handover_date, shift_type }) => `${handover_date} ${handoverShift.tag(shift_type).text}`,
+    problem: () => '',
+    server: {
+      newest,
+      read: getShiftHandover,
+      create: async (body) => (await createShiftHandover(body))?.handover_id ?? '',
+      update: updateShiftHandover,
+    },
+    isClosed: ({ status }) => status === 'submitted',
+    failure: () => [translate('common.saveFailed')],
+    saved: ({ isNew }) => toast(t(isNew ? 'createSuccess' : 'updateSuccess'), { icon: 'success' }),
+  })
 
-  async function send(): Promise<void> {
-    const editing = id.value
-    const say = failureWords()
-    try {
-      if (editing) {
-        const merged = await changedIn(editing)
-        if (!merged) return
-        known = [...known, JSON.parse(JSON.stringify(form.value)) as HandoverForm]
-        void draft.keep()
-        await saving.update(editing, bodyOf(merged))
-      } else await saving.create(bodyOf(form.value))
-    } catch (error) {
-      writeLog('error', 'pages/shift-handover', '[Handover] not saved:', error)
-      // Mostly it names a field, and these reach down to the buttons.
-      toast(say(error, translate('common.saveFailed')), { position: 'top' })
-      // A colleague has deleted it: what was entered can still be saved as a new one.
-      if (editing && statusOf(error) === 404) {
-        id.value = ''
-        void saved()
-      }
-      return
-    }
-    toast(t(editing ? 'updateSuccess' : 'createSuccess'), { icon: 'success' })
-    void draft.drop()
-    isOpen.value = false
-    void saved()
+  async function begin(handover?: ShiftHandover): Promise<void> {
+    void leaders.ensure()
+    if (!writing.open(handover?.handover_id, formOf(handover), handover)) return
+    const offered = await departments.ensure()
+    const { department_id } = writing.form.value
+    // Who works for several tenants has a department in one of them.
+    const isForeign = offered.length > 0 && !offered.some(({ value }) => value === department_id)
+    if (!handover && isForeign) writing.fillIn({ department_id: '' })
   }
 
   return {
-    isOpen,
-    id,
-    form,
-    isChanged,
+    ...writing,
     leaders,
     departments,
-    busy,
     isOpening: (handover: ShiftHandover) => opening.isBusy(handover.handover_id),
     create: () => begin(),
     /** As it is now: a colleague may have changed it since the list was read. */
@@ -145,26 +104,20 @@ export function useWriting(saved: () => unknown) {
         try {
           const now = await getShiftHandover(handover.handover_id)
           // Its user has begun another one meanwhile.
-          if (isOpen.value && !busy.value) return
+          if (writing.isOpen.value && !writing.busy.value) return
           opened?.()
-          if (now.status === 'draft') return begin(now)
+          if (now.status === 'draft') return void begin(now)
           toast(t('statusSubmitted'))
-          void saved()
+          void refused()
         } catch (error) {
           writeLog('error', 'pages/shift-handover', '[Handover] not read:', error)
           toast(translate('common.loadFailed'))
-          if (isGone(error)) void saved()
+          if (isGone(error)) void refused()
         }
       }),
     /** Whether its user has changed it, and the server never got that. */
     isChangedHere: async (handover: ShiftHandover): Promise<boolean> =>
-      (await OfflineStorage.getDraft(`${type}_${handover.handover_id}`).catch(() => null)) !== null,
-    /** Its user has thrown it away. */
-    close(): void {
-      isOpen.value = false
-      void draft.drop()
-    },
-    save: () => run(() => draft.send(send, !id.value)),
+      (await OfflineStorage.getDraft(`${draft}_${handover.handover_id}`).catch(() => null)) !== null,
   }
 }
 export type Writing = ReturnType<typeof useWriting>
