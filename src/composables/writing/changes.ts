@@ -52,13 +52,13 @@ export function merging() {
           return [at, field<unknown>(name as string, one, other, others)]
         }),
       ) as Partial<T>,
-    /** Asks before something of a colleague's is replaced. `record` names what it is about. */
-    async mayReplace(record = ''): Promise<boolean> {
+    /** Asks before something of a colleague's is replaced. `about` names the record. */
+    async mayReplace(about = ''): Promise<boolean> {
       if (!disputed.size) return true
       const question = {
         title: translate('common.changedTitle'),
+        about,
         message: [
-          record,
           translate('common.changedAsk', { what: enumerated([...disputed.keys()]) }),
           ...[...disputed].map(([name, theirs]) => theirs && labelled(name, theirs)),
         ]

@@ -77,7 +77,8 @@ export function useRecordForm<F extends object, R extends object, B extends obje
   const { busy, run, whenFree } = useBusy()
 
   const tried = newTried<TriedRecord<B>>()
-  const forget = () => Object.assign(tried, { unsure: {}, sent: undefined, before: undefined })
+  /** What nobody has answered was sent from a form that its user has thrown away since. */
+  let isAnother = false
   const draft = useDraft({
     type: record.draft,
     tried,
@@ -88,6 +89,7 @@ export function useRecordForm<F extends object, R extends object, B extends obje
       form.value = isSame ? { ...form.value, ...changesIn(kept.form, kept.begun) } : kept.form
       id.value = kept.id
       known = kept.known
+      isAnother = false
     },
     isStarted: () => isChanged.value,
   })
@@ -102,12 +104,12 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     tellChanged(id.value)
     id.value = ''
     known = []
-    forget()
   }
   const ask = async (title: string, message: string, ok: string) =>
     (await confirm({
       title: translate(title),
-      message: `${record.name(form.value)}\n${translate(message)}`,
+      about: record.name(form.value),
+      message: translate(message),
       ok: translate(ok),
     })) !== false
 
@@ -116,6 +118,10 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     if (!id.value) {
       const made = await create(body, owner)
       const isFormer = !isSameRecord(made.body, body, labels())
+      if (isFormer && isAnother) {
+        isAnother = false
+        return write(body, owner)
+      }
       if (!isFormer || !server.update) return { ...made, isFormer }
       // What was changed since goes into it.
       id.value = made.id
@@ -174,7 +180,7 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     begun.value = copy(opened)
     id.value = editing
     known = now ? copy([bodyOf(opened), said(now)]) : []
-    forget()
+    isAnother = 'create' in tried.unsure
     isOpen.value = true
     await draft.open(place)
   }
@@ -185,6 +191,7 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     isOpen,
     isChanged,
     busy,
+    whenFree,
     keep: draft.keep,
     open: whenFree(open),
     /** What its user would mostly choose, where they haven't chosen: it is no change. */

@@ -2,6 +2,8 @@
 import type { Owner } from '@/types'
 import { isOwnRecord } from '@/utils/offline/arrival'
 import { isRefusal, statusOf } from '@/utils/server/failure'
+import { patience } from '@/platform/patience'
+import { within } from '@/utils/within'
 import type { Tried, useSureWrite } from './sure-write'
 
 /** Kept with the form: whoever comes back later makes no second one either. */
@@ -54,7 +56,8 @@ export function sendNew<R extends object, B>(
   }
 
   return async (body: B, owner: Owner): Promise<Made<B>> => {
-    if (!tried.unsure.create) Object.assign(tried, { sent: [], before: await orUnknown(newest(body)) })
+    if (!tried.unsure.create)
+      Object.assign(tried, { sent: [], before: await orUnknown(within(patience, newest(body))) })
     return write(
       'create',
       async () => {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { useCostEntry } from '@/components/cost-form/entry'
+import { useCostForm } from '@/components/cost-form/cost'
 import { addWorkOrderCostItem, apiRequest, getWorkOrderCostItems, updateWorkOrderCostItem } from '@/utils/api'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { useCosts } from './costs'
@@ -14,8 +14,8 @@ vi.mock('@/utils/api', () => ({
 }))
 
 const costs = () => effectScope().run(() => useCosts('WO-1'))!
-const fill = ({ entry }: ReturnType<typeof costs>) =>
-  Object.assign(entry.value, { cost_type: 'other', unit_price: '50' })
+const fill = ({ form }: ReturnType<typeof costs>) =>
+  Object.assign(form.form.value, { cost_type: 'other', unit_price: '50' })
 
 beforeEach(() => {
   vi.clearAllMocks()
@@ -36,27 +36,27 @@ it('books a cost once, also when its reply is lost and the lines are read before
   })
   const shown = costs()
   await shown.load()
-  shown.open()
+  shown.form.open()
   fill(shown)
   isGone = true
-  await shown.submit()
-  expect(shown.isOpen.value).toBe(true)
+  await shown.form.save()
+  expect(shown.form.isOpen.value).toBe(true)
   isGone = false
   await shown.renew()
-  await shown.submit()
-  expect(shown.isOpen.value).toBe(false)
+  await shown.form.save()
+  expect(shown.form.isOpen.value).toBe(false)
   expect(lines).toHaveLength(1)
 
   // The same once more is meant: the first one can be seen.
   await shown.renew()
-  shown.open()
+  shown.form.open()
   fill(shown)
-  await shown.submit()
+  await shown.form.save()
   expect(lines).toHaveLength(2)
 
   // What is corrected after a lost reply goes into the line that has arrived.
   await shown.renew()
-  shown.open()
+  shown.form.open()
   fill(shown)
   const loseReply = async () => {
     vi.mocked(addWorkOrderCostItem).mockImplementationOnce(async (_id, body) => {
@@ -64,13 +64,13 @@ it('books a cost once, also when its reply is lost and the lines are read before
       lines.push({ ...body, id: `COST-${lines.length}` })
       throw new Error('no answer')
     })
-    await shown.submit()
+    await shown.form.save()
     isGone = false
   }
   await loseReply()
-  shown.entry.value.unit_price = '60'
-  await shown.submit()
-  expect([shown.isOpen.value, lines.length]).toEqual([false, 3])
+  shown.form.form.value.unit_price = '60'
+  await shown.form.save()
+  expect([shown.form.isOpen.value, lines.length]).toEqual([false, 3])
   const data = expect.objectContaining({ unit_price: 60 })
   expect(updateWorkOrderCostItem).toHaveBeenCalledWith('WO-1', 'COST-2', data)
 
@@ -81,16 +81,16 @@ it('books a cost once, also when its reply is lost and the lines are read before
   ] as const) {
     // oxlint-disable-next-line no-await-in-loop
     await shown.renew()
-    shown.open()
+    shown.form.open()
     fill(shown)
     // oxlint-disable-next-line no-await-in-loop
     await loseReply()
-    shown.close()
-    shown.open()
+    shown.form.discard()
+    shown.form.open()
     fill(shown)
-    shown.entry.value.description = description
+    shown.form.form.value.description = description
     // oxlint-disable-next-line no-await-in-loop
-    await shown.submit()
+    await shown.form.save()
     expect([lines.length, lines.at(-1)!.description]).toEqual([count, description])
   }
 })
@@ -105,16 +105,16 @@ it('takes no booked cost for the next, equal one that never arrived', async () =
   })
   const shown = costs()
   await shown.load()
-  shown.open()
+  shown.form.open()
   fill(shown)
-  await shown.submit()
+  await shown.form.save()
   await vi.waitFor(() => expect(shown.lines.value.value).toHaveLength(1))
 
   vi.mocked(addWorkOrderCostItem).mockRejectedValueOnce(new Error('no answer'))
-  shown.open()
+  shown.form.open()
   fill(shown)
-  await shown.submit()
-  expect(shown.isOpen.value).toBe(true)
+  await shown.form.save()
+  expect(shown.form.isOpen.value).toBe(true)
 })
 
 it('has none for who may not see them, and asks for no retry', async () => {
@@ -137,18 +137,18 @@ it('books a cost once, also when the phone closed the app before anybody answere
   const scope = effectScope()
   const shown = scope.run(() => useCosts('WO-1'))!
   await shown.load()
-  shown.open()
+  shown.form.open()
   await vi.waitFor(() => OfflineStorage.getDraft('cost_WO-1'))
   fill(shown)
-  vi.mocked(getWorkOrderCostItems).mockRejectedValueOnce(silence)
-  await shown.submit()
+  vi.mocked(getWorkOrderCostItems).mockResolvedValueOnce([]).mockRejectedValueOnce(silence)
+  await shown.form.save()
   scope.stop()
 
   const again = costs()
-  again.open()
-  await vi.waitFor(() => expect(again.entry.value.unit_price).toBe('50'))
-  await again.submit()
-  expect([again.isOpen.value, lines.length]).toEqual([false, 1])
+  again.form.open()
+  await vi.waitFor(() => expect(again.form.form.value.unit_price).toBe('50'))
+  await again.form.save()
+  expect([again.form.isOpen.value, lines.length]).toEqual([false, 1])
   expect(await OfflineStorage.getDraft('cost_WO-1')).toBeNull()
 })
 
@@ -156,23 +156,22 @@ it('goes on with the change of a line that was begun on another screen, and book
   const line = { id: 'COST-1', cost_type: 'other', quantity: 1, unit_price: 50, cost_date: '2026-03-01' }
   vi.mocked(getWorkOrderCostItems).mockResolvedValue([line])
   const scope = effectScope()
-  const begun = scope.run(useCostEntry)!
-  begun.open('WO-1')
-  await vi.waitFor(() => OfflineStorage.getDraft('cost_WO-1'))
-  begun.edit(line)
-  begun.entry.value.unit_price = '77.50'
+  const begun = scope.run(() => useCostForm(() => 'WO-1', vi.fn()))!
+  await begun.open(line)
+  begun.form.value.unit_price = '77.50'
   vi.mocked(updateWorkOrderCostItem).mockRejectedValueOnce(new Error('no answer'))
-  await expect(begun.send('WO-1', [line])).rejects.toThrow('no answer')
+  await begun.save()
+  expect(begun.isOpen.value).toBe(true)
   scope.stop()
   // It arrives late, in the server's own writing: that is no colleague's.
   line.unit_price = 77.5
 
   const shown = costs()
-  shown.open()
-  await vi.waitFor(() => expect(shown.editing.value).toBe('COST-1'))
-  await shown.submit()
+  shown.form.open()
+  await vi.waitFor(() => expect(shown.form.id.value).toBe('COST-1'))
+  await shown.form.save()
   expect(addWorkOrderCostItem).not.toHaveBeenCalled()
   const changed = expect.objectContaining({ unit_price: 77.5 })
   expect(updateWorkOrderCostItem).toHaveBeenCalledWith('WO-1', 'COST-1', changed)
-  expect(shown.isOpen.value).toBe(false)
+  expect(shown.form.isOpen.value).toBe(false)
 })

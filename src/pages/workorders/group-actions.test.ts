@@ -63,6 +63,9 @@ beforeEach(() => {
 afterEach(async () => {
   vi.useRealTimers()
   scope.stop()
+  // A form that was sent before the phone had told what it holds is stored only then.
+  await OfflineStorage.getAllDrafts()
+  await flushPromises()
   await OfflineStorage.clearAll()
 })
 
@@ -224,13 +227,13 @@ it('adds a cost once, though its answer got lost, and tells an incomplete sum', 
   await vi.waitFor(() => expect(costs.costs.value.value?.missing).toBe(1))
   expect(costs.total.value).toBe(160)
 
-  mocked.getWorkOrderCostItems.mockResolvedValue([line, { ...line, id: 'C-2' }])
   costs.pick(costs.orders.value[0]!)
   await vi.waitFor(() => expect(costs.lines.value).toEqual([line]))
   expect(mocked.getWorkOrderCostItems).toHaveBeenCalledTimes(3)
+  mocked.getWorkOrderCostItems.mockResolvedValue([line, { ...line, id: 'C-2' }]).mockResolvedValueOnce([line])
   mocked.addWorkOrderCostItem.mockRejectedValueOnce(silence)
   costs.edit(line)
-  costs.editing.value = ''
+  costs.form.id.value = ''
   await costs.submit()
   expect([shownToast.value?.text, costs.lines.value.length]).toEqual(['费用已添加', 2])
   expect(mocked.addWorkOrderCostItem).toHaveBeenCalledOnce()
@@ -244,7 +247,7 @@ it('takes no older line, and none with another supplier, for the one that it cou
   costs.pick(costs.orders.value[0]!)
   await vi.waitFor(() => expect(costs.costs.failed.value).toBe(true))
   costs.edit(line)
-  costs.editing.value = ''
+  costs.form.id.value = ''
   await costs.submit()
   mocked.getWorkOrderCostItems.mockResolvedValue([line])
   await costs.submit()
@@ -252,9 +255,9 @@ it('takes no older line, and none with another supplier, for the one that it cou
 
   mocked.updateWorkOrderCostItem.mockRejectedValueOnce(silence)
   costs.edit(line)
-  costs.entry.value.supplier_id = 'S-1'
+  costs.form.form.value.supplier_id = 'S-1'
   await costs.submit()
-  expect([shownToast.value?.text, costs.editing.value]).toEqual(['no answer', 'C-1'])
+  expect([shownToast.value?.text, costs.form.id.value]).toEqual(['no answer', 'C-1'])
 })
 
 it('changes what was changed in a cost line, leaves what a colleague has changed in it, and adds it anew once it is deleted', async () => {
@@ -265,19 +268,19 @@ it('changes what was changed in a cost line, leaves what a colleague has changed
   costs.pick(costs.orders.value[0]!)
   await vi.waitFor(() => expect(costs.lines.value).toEqual([line]))
   costs.edit(line)
-  costs.entry.value.quantity = '3'
+  costs.form.form.value.quantity = '3'
   mocked.getWorkOrderCostItems.mockResolvedValue([{ ...line, unit_price: 95, receipt_no: 'R-7' }])
   await costs.submit()
   const both = expect.objectContaining({ quantity: 3, unit_price: 95, receipt_no: 'R-7' })
   expect(mocked.updateWorkOrderCostItem).toHaveBeenLastCalledWith('WO-1', 'C-1', both)
 
   costs.edit(line)
-  costs.entry.value.quantity = '4'
+  costs.form.form.value.quantity = '4'
   mocked.getWorkOrderCostItems.mockResolvedValue([])
   mocked.updateWorkOrderCostItem.mockRejectedValueOnce(refusal(404, 'no such line'))
   await costs.submit()
-  expect(shownToast.value?.text).toBe('no such line')
-  await vi.waitFor(() => expect(costs.editing.value).toBe(''))
+  expect(shownToast.value?.text).toBe('此记录已被删除。再次保存将新建一条')
+  await vi.waitFor(() => expect(costs.form.id.value).toBe(''))
   await costs.submit()
   expect(mocked.addWorkOrderCostItem).toHaveBeenCalledWith('WO-1', expect.objectContaining({ quantity: 4 }))
 })
@@ -287,13 +290,13 @@ it('keeps a cost that is half filled in when a stray tap chooses another order o
   mocked.getWorkOrderCostItems.mockResolvedValue([])
   costs.show(groupOf('in-progress'))
   costs.pick(costs.orders.value[0]!)
-  costs.entry.value.description = '吊装'
+  costs.form.form.value.description = '吊装'
   for (const tap of [() => costs.pick(costs.orders.value[1]!), () => costs.edit({ id: 'C-1' })]) {
     const tapped = tap()
     void openQuestion.value?.answer(false)
     // oxlint-disable-next-line no-await-in-loop
     await tapped
-    expect([costs.target.value?.work_order_id, costs.entry.value.description]).toEqual(['WO-1', '吊装'])
+    expect([costs.target.value?.work_order_id, costs.form.form.value.description]).toEqual(['WO-1', '吊装'])
   }
   await vi.waitFor(async () => expect(await OfflineStorage.getDraft('cost_WO-1')).not.toBeNull())
 })
@@ -301,15 +304,15 @@ it('keeps a cost that is half filled in when a stray tap chooses another order o
 it('goes on with a change that was begun earlier while the lines of the former order are read again', async () => {
   const costs = scope.run(useGroupCosts)!
   const line = { id: 'C-1', cost_type: 'labor', quantity: 2, unit_price: 80, cost_date: '2026-03-01' }
-  const entry = { ...costs.entry.value, description: '吊装' }
-  const begun = { entry, editing: 'C-2', known: [costs.entry.value] }
+  const empty = costs.form.form.value
+  const begun = { id: 'C-2', form: { ...empty, description: '吊装' }, begun: empty, known: [] }
   await OfflineStorage.changeDraft('cost', 'cost_WO-2', () => begun)
   mocked.getWorkOrderCostItems.mockResolvedValue([line])
   costs.show(groupOf('in-progress'))
   await costs.pick(costs.orders.value[2]!)
   await vi.waitFor(() => expect(costs.lines.value).toEqual([line]))
   costs.edit(line)
-  costs.entry.value.quantity = '3'
+  costs.form.form.value.quantity = '3'
   let answer = (_: never) => {}
   mocked.updateWorkOrderCostItem.mockImplementationOnce(() => {
     mocked.getWorkOrderCostItems.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
@@ -322,10 +325,10 @@ it('goes on with a change that was begun earlier while the lines of the former o
   const picked = costs.pick(costs.orders.value[1]!)
   void openQuestion.value!.answer(true)
   await picked
-  await vi.waitFor(() => expect(costs.editing.value).toBe('C-2'))
+  await vi.waitFor(() => expect(costs.form.id.value).toBe('C-2'))
   answer([line] as never)
   await new Promise((resolve) => setTimeout(resolve, 50))
-  expect(costs.editing.value).toBe('C-2')
+  expect(costs.form.id.value).toBe('C-2')
 })
 
 it.each([

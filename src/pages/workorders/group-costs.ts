@@ -1,7 +1,6 @@
 /** What the orders of a group cost: all lines together, or those of one order, which can be changed. */
 import { computed, shallowRef } from 'vue'
-import { costProblem, lineId, useCostOptions, withLine, type CostLine } from '@/components/cost-form/cost'
-import { useCostEntry } from '@/components/cost-form/entry'
+import { lineId, useCostForm, useCostOptions, withLine, type CostLine } from '@/components/cost-form/cost'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
 import { askToDiscard } from '@/composables/asking/unsaved'
@@ -13,7 +12,7 @@ import { childrenOf } from '@/records/orders'
 import type { HierarchyGroup, WorkOrder } from '@/types'
 import { path } from '@/utils/server/address'
 import { apiRequest, getWorkOrderCostItems } from '@/utils/api'
-import { isRefusal, orGone, statusOf } from '@/utils/server/failure'
+import { orGone } from '@/utils/server/failure'
 import { lineAmount } from '@/utils/text/format'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { translate } from '@/utils/i18n'
@@ -36,9 +35,7 @@ const byDate = (one: CostLine, other: CostLine) => (other.cost_date || '').local
 export function useGroupCosts() {
   const group = shallowRef<HierarchyGroup | null>(null)
   const target = shallowRef<WorkOrder | null>(null)
-  const form = useCostEntry()
-  const { entry, editing } = form
-  const working = useBusy()
+  const removing = useBusy()
   const removal = useSureWrite<unknown>()
   const options = useCostOptions()
   const say = failureWords()
@@ -74,81 +71,68 @@ export function useGroupCosts() {
   )
   const lines = computed(() => costs.value.value?.lines ?? [])
 
+  const form = useCostForm(
+    () => target.value!.work_order_id,
+    (line) => {
+      if (costs.value.value) costs.set({ ...costs.value.value, lines: withLine(lines.value, line) })
+      return renew(target.value!.work_order_id)
+    },
+  )
+  const busy = computed(() => form.busy.value || removing.busy.value)
+
   function pick(order: WorkOrder | null): void {
-    if (working.busy.value) return
-    if (target.value) void form.drop()
+    void form.discard()
     target.value = order
-    if (order) form.open(order.work_order_id)
-    else form.reset()
+    if (order) void form.open()
     void costs.load()
   }
-
   /** Something else is chosen: what is half filled in asks first. */
   async function instead(next: () => void): Promise<void> {
-    if (!form.isStarted.value || (await askToDiscard())) next()
+    if (!busy.value && (!form.isChanged.value || (await askToDiscard()))) next()
   }
 
   async function renew(id: string): Promise<void> {
     known.delete(id)
-    // Nothing when another order has been chosen meanwhile.
-    const read = await costs.renew()
-    if (read) form.follow(read.lines)
-  }
-  function tellFailure(error: unknown, id: string, fallback: string): void {
-    toast(say(error, t(fallback)), { duration: 3000 })
-    // Somebody else may have changed the line.
-    if (isRefusal(statusOf(error))) void renew(id)
+    await costs.renew()
   }
 
   return {
     group,
     orders,
     target,
-    entry,
-    editing,
+    form,
     options,
     lines,
     costs,
-    busy: working.busy,
+    busy,
     total: computed(() => lines.value.reduce((sum, line) => sum + lineAmount(line), 0)),
-    problem: form.problem,
-    isStarted: form.isStarted,
 
-    show: working.whenFree((shown: HierarchyGroup) => {
+    show: form.whenFree((shown: HierarchyGroup) => {
       group.value = shown
       known.clear()
       pick(null)
     }),
     close(): void {
       group.value = null
-      void form.drop()
+      void form.discard()
     },
     pick: (order: WorkOrder | null) => instead(() => pick(order)),
-    edit: (line: CostLine) => instead(() => form.edit(line)),
+    edit: (line: CostLine) =>
+      instead(() => {
+        void form.discard()
+        void form.open(line)
+      }),
     async submit(): Promise<void> {
-      const id = target.value?.work_order_id
-      const problem = id ? costProblem(entry.value) : 'workorderDetail.costSection.selectWO'
-      if (problem) return toast(translate(problem))
-      const isEdit = Boolean(editing.value)
-      await working.run(async () => {
-        try {
-          const line = await form.send(id!, costs.value.value?.lines)
-          if (!line) return
-          if (costs.value.value) costs.set({ ...costs.value.value, lines: withLine(lines.value, line) })
-        } catch (error) {
-          return tellFailure(error, id!, isEdit ? 'editFailed' : 'addFailed')
-        }
-        toast(t(isEdit ? 'editSuccess' : 'addSuccess'), { icon: 'success' })
-        form.reset()
-        void form.drop()
-        await renew(id!)
-      })
+      if (!target.value) return toast(t('selectWO'))
+      await form.save()
+      // The next line of the same order.
+      if (!form.isOpen.value && group.value) void form.open()
     },
     async remove(line: CostLine): Promise<void> {
       const id = target.value?.work_order_id
       const about = [costType.tag(line.cost_type).text, line.description].filter(Boolean).join(' · ')
       if (!id || (await confirm({ title: t('deleteConfirm'), about, danger: true })) === false) return
-      await working.run(async () => {
+      await removing.run(async () => {
         const item = lineId(line)
         try {
           await removal(
@@ -158,11 +142,12 @@ export function useGroupCosts() {
             async () =>
               (await getWorkOrderCostItems(id)).some((each) => lineId(each) === item) ? undefined : true,
           )
+          toast(t('deleteSuccess'), { icon: 'success' })
+          if (form.id.value === item) pick(target.value)
         } catch (error) {
-          return tellFailure(error, id, 'deleteFailed')
+          toast(say(error, t('deleteFailed')), { duration: 3000 })
         }
-        toast(t('deleteSuccess'), { icon: 'success' })
-        if (editing.value === item) form.reset()
+        // Also when it was refused: somebody else may have changed it.
         await renew(id)
       })
     },
