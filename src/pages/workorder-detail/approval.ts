@@ -81,6 +81,7 @@ export function useApproval(shown: ShownOrder) {
               title: t('workorderDetail.cancelApprovalModal.title'),
               message: t('workorderDetail.cancelApprovalModal.content'),
               busyText: t('common.submitting'),
+              leaveAtOnce: true,
               run: () => act(withdrawRecord, 'approval.cancelSuccess', 'approval.cancelFailed', 'cancelled'),
             }),
           ),
@@ -93,6 +94,7 @@ export function useApproval(shown: ShownOrder) {
           message: modal(returned ? 'returnedContent' : 'content'),
           ok: modal('confirm'),
           busyText: t('common.submitting'),
+          leaveAtOnce: true,
           input: returned ? { placeholder: modal('commentPlaceholder'), max: 200, text: comment } : undefined,
           run: (note) =>
             act(() => resubmitRecord(note), 'approval.resubmitSuccess', 'approval.resubmitFailed', 'pending'),
