@@ -96,7 +96,7 @@ async function withOthers(
     signer: t('signerName'),
     remarks: t('remarks'),
   })
-  if (!(await mayReplace())) return null
+  if (!(await mayReplace(`${now.customer_name || customer_id} ${service_date}`))) return null
   // A name belongs to its signature.
   return { ...body, remarks, ...(!body.customer_signature_base64 && { customer_signer_name: signer }) }
 }
@@ -240,7 +240,7 @@ export function useSignForm() {
           ...(form.technician && { technician_signature_base64: form.technician }),
         }
         const body = await withOthers(entered, record.value, tried)
-        if (!body) return
+        if (!body) return toast(translate('common.notSaved'))
         try {
           await write(
             JSON.stringify(body),
