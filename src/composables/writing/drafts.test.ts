@@ -185,13 +185,11 @@ it('leaves what was kept when the form is closed before it could show it', async
   expect(await textOf('WO-1')).toBe('crane hire')
 })
 
-it('tells whether the phone has what is being sent: only then may its form be put aside', async () => {
+it('tells whether the phone has what is being sent', async () => {
   const { text, draft } = openForm()
   await draft.open('WO-9')
   text.value = 'crane hire'
   vi.spyOn(OfflineStorage, 'changeDraft').mockRejectedValueOnce(new Error('no room'))
-  await draft.keep()
-  expect(draft.isKept.value).toBe(false)
-  await draft.keep()
-  expect(draft.isKept.value).toBe(true)
+  expect(await draft.keep()).toBe(false)
+  expect(await draft.keep()).toBe(true)
 })

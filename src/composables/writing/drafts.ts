@@ -1,5 +1,5 @@
 /** Half-filled forms, kept on the phone until the server has them or their user throws them away. */
-import { onScopeDispose, readonly, ref, watch } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
 import { usePause } from '@/composables/reading/pause'
 import { inOneTab } from '@/platform/storage/one-tab'
@@ -122,24 +122,20 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
   /** It was to be stored before the phone had told what it holds. */
   let isOwed = false
   let dropping: Promise<unknown> | undefined
-  const isKept = ref(false)
   const isThis = (kept: Kept) => kept.tried?.form === tried.form
   /** Stores it as it is now. Answers whether the phone has it. */
   const keep = async () => {
     isOwed = !place
     if (!place) return false
     const held = isStarted() ? { ...read(), tried } : null
-    isKept.value = await storeDraft<Kept>(type, place, held, (kept) =>
+    return storeDraft<Kept>(type, place, held, (kept) =>
       isThis(kept) ? ({ tried: kept.tried } as Partial<Kept>) : {},
     )
-    return isKept.value
   }
   const { keepNow, cancel } = useKeeping(() => typing && read(), keep)
 
   return {
     keep,
-    /** Whether the phone has it as it was stored last. */
-    isKept: readonly(isKept),
     isTaken: async () => place !== undefined && isTaken(place),
     /** As the phone has it now: another tab may have gone on with it. */
     stored: async () =>
