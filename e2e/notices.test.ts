@@ -1,4 +1,4 @@
-import { expect, signIn, test, type Page } from './session'
+import { expect, otherPhone, signIn, test, type Page } from './session'
 
 /** The socket has to stand before something is sent over it. */
 const online = (page: Page) =>
@@ -28,6 +28,33 @@ test('a notice shows on home as a banner and above other screens, and leads to i
   await expect(overlay).toBeVisible()
   await overlay.tap()
   await expect(page.getByRole('heading', { name: '通知中心' })).toBeVisible()
+})
+
+test('an order that is approved while it is looked at offers its next step by itself', async ({
+  page,
+  browser,
+}) => {
+  const findGroup = async (phone: Page) => {
+    await phone.getByRole('navigation').getByText('任务').tap()
+    await phone.getByRole('tab', { name: '装备' }).tap()
+    await phone.getByRole('searchbox').fill('JC-03')
+    return phone.locator('.group', { hasText: '季度联合点检' })
+  }
+  const connected = online(page)
+  await signIn(page, 'tech')
+  await connected
+  const group = await findGroup(page)
+  await group.locator('.counts').tap()
+  await group.locator('.open').first().tap()
+  const order = page.locator('[data-screen=workorder-detail]')
+  await expect(order.getByText('审批中').first()).toBeVisible()
+
+  const other = await otherPhone(browser)
+  await signIn(other)
+  await (await findGroup(other)).getByRole('button', { name: '审批详情' }).tap()
+  await other.getByRole('button', { name: '通过', exact: true }).tap()
+  await other.getByRole('button', { name: '确认通过' }).tap()
+  await expect(order.getByRole('button', { name: '开始点检' })).toBeVisible()
 })
 
 /** As when the phone is locked, and when it wakes up. */
