@@ -193,7 +193,7 @@ const listsOf: { [Kind in keyof Subjects]?: ServerList[] } = {
   equipment: ['equipment'],
   purchase: ['purchase-requests'],
   stock: ['alerts'],
-  training: ['training'],
+  training: ['records'],
 }
 
 /** The names of what may have changed: see `utils/changes`. */

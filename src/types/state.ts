@@ -128,10 +128,11 @@ export type ServerList =
   | 'notifications'
   | 'purchase-requests'
   | 'quotations'
+  /** Of training. What a lesson counts while it is read doesn't name them. */
+  | 'records'
   | 'service-signatures'
   | 'shift-handovers'
   | 'shift-schedules'
-  | 'training'
   | 'work-orders'
 
 /** Markers hold the time of the last change in ms. */

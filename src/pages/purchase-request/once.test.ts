@@ -171,7 +171,7 @@ test('goods whose entries were changed after a lost reply are booked once', asyn
   const view = defineComponent(() => {
     const shown = useRequest(() => 'R-1')
     void shown.load()
-    receiving = useReceiving(shown, () => undefined)
+    receiving = useReceiving(shown)
     return () => h('div')
   })
   mountScreen(view, 'purchase-request')
@@ -255,7 +255,7 @@ test('a receipt that was begun before its lines were there gets them after a clo
     const scope = effectScope()
     const shown = scope.run(() => useRequest(() => 'R-1'))!
     shown.request.set(stored[0]!)
-    const receiving = scope.run(() => useReceiving(shown, () => {}))!
+    const receiving = scope.run(() => useReceiving(shown))!
     receiving.start()
     return { receiving, close: () => scope.stop() }
   }
@@ -285,7 +285,7 @@ test('goods that were checked off are in their sheet again after a closed app, a
     const scope = effectScope()
     const shown = scope.run(() => useRequest(() => 'R-1'))!
     await shown.load()
-    const receiving = scope.run(() => useReceiving(shown, () => {}))!
+    const receiving = scope.run(() => useReceiving(shown))!
     receiving.start()
     await vi.waitFor(() => expect(receiving.form.lines).toHaveLength(1))
     await OfflineStorage.getAllDrafts()

@@ -59,7 +59,7 @@ async function searchLine(lines: readonly ReceiptLine[], keyword: string) {
   )
 }
 
-export function useReceiving({ request, receipts }: ShownRequest, saved: () => unknown) {
+export function useReceiving({ request, receipts }: ShownRequest) {
   const open = ref(false)
   const form = reactive({ store: '', remark: '', lines: null as ReceiptLine[] | null })
   const scanned = ref('')
@@ -138,24 +138,17 @@ export function useReceiving({ request, receipts }: ShownRequest, saved: () => u
           },
           () => findSent(id),
         )
-        if (!isSent) {
-          saved()
-          return toast(t('receivedByOther'), { duration: 5000 })
-        }
+        if (!isSent) return toast(t('receivedByOther'), { duration: 5000 })
       }
     } catch (error) {
       toast(say(error, t('receiptFailed')))
       // Somebody else may have booked them.
-      if (isRefusal(statusOf(error))) {
-        saved()
-        await followOthers(id)
-      }
+      if (isRefusal(statusOf(error))) await followOthers(id)
       return
     }
     toast(text, text === t('receiptSuccess') ? { icon: 'success' } : { duration: 5000 })
     if (receipts.value.value) receipts.set(withReceipt(receipts.value.value, tried.sent))
     finish()
-    saved()
   }
 
   /** The server has it, or its user has thrown it away. */

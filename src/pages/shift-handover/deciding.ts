@@ -7,7 +7,7 @@ import { apiRequest, getShiftHandover } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { path } from '@/utils/server/address'
-import { isRefusal, orGone, orNull, statusOf } from '@/utils/server/failure'
+import { orGone, orNull } from '@/utils/server/failure'
 import { t, titleOf, type ShiftHandover } from './handovers'
 
 const actions = {
@@ -32,8 +32,7 @@ const actions = {
 }
 export type Decision = keyof typeof actions
 
-/** `refused` is called when the server says no: a colleague may have decided before. */
-export function useDeciding(done: (decision: Decision, id: string) => unknown, refused: () => unknown) {
+export function useDeciding(done: (decision: Decision, id: string) => unknown) {
   const write = useSureWrite<true>()
   return async function decide(decision: Decision, handover: ShiftHandover): Promise<void> {
     const action = actions[decision]
@@ -59,11 +58,10 @@ export function useDeciding(done: (decision: Decision, id: string) => unknown, r
         } catch (error) {
           writeLog('error', 'pages/shift-handover', `[Handover] ${decision}:`, error)
           toast(say(error, translate(action.failed)))
-          if (isRefusal(statusOf(error))) void refused()
           return isOvertaken(error, () => action.isDone(id))
         }
         toast(t(action.done), { icon: 'success' })
-        void done(decision, id)
+        done(decision, id)
         return true
       },
     })
