@@ -17,7 +17,7 @@ interface Line {
 }
 interface Order {
   title: string
-  remark: string
+  remark?: string
   customer: string
   customerName: string
   lines: Line[]
@@ -60,14 +60,14 @@ const fail = () => {
 }
 
 /** A phone with the form open. */
-async function open(id = '', changeable = true) {
+async function open(id = '', changeable = true, makesAnother?: () => Promise<boolean>) {
   let form!: ReturnType<typeof useRecordForm<Order, Stored, Order>>
   const screen = mountScreen(
     defineComponent(() => {
       form = useRecordForm<Order, Stored, Order>({
         draft: 'test',
         empty,
-        bodyOf: (one) => JSON.parse(JSON.stringify(one)),
+        bodyOf: (one) => JSON.parse(JSON.stringify({ ...one, remark: one.remark || undefined })),
         said: ({ id: _, created_by, status, ...order }) => order,
         labels: () => ({
           title: { name: 'Title', isText: true },
@@ -82,6 +82,7 @@ async function open(id = '', changeable = true) {
         }),
         name: (one) => one.title,
         problem: (one) => (one.title ? '' : 'no title'),
+        makesAnother,
         server: changeable ? server : { ...server, update: undefined },
         isClosed: ({ status }) => status === 'submitted',
         failure: () => ['not saved'],
@@ -137,16 +138,35 @@ it('sends it again when it never arrived, although an equal one was there before
   expect([stored.length, create.mock.calls.length]).toEqual([2, 2])
 })
 
-it('says what the server has when an earlier try has arrived that nobody can change', async () => {
-  const { form } = await open('', false)
+it.each([
+  [false, 1, { id: 'R-1', isFormer: true, body: { title: 'Rope' } }],
+  [true, 2, { id: 'R-2', isFormer: false, body: { title: 'Rope', remark: 'soon' } }],
+])('makes another one of a try that nobody can change: %s', async (isWanted, count, saved) => {
+  const { form } = await open('', false, async () => isWanted)
   form.form.value.title = 'Rope'
   troubles = [lost()]
   server.newest.mockImplementationOnce(async () => []).mockRejectedValueOnce(lost())
   await form.save()
-  form.form.value.title = 'Two ropes'
+  form.form.value.remark = 'soon'
   await form.save()
-  expect(done.mock.calls).toMatchObject([[{ id: 'R-1', isFormer: true, body: { title: 'Rope' } }]])
-  expect(stored).toHaveLength(1)
+  expect(done.mock.calls).toMatchObject([[saved]])
+  expect(stored).toHaveLength(count)
+})
+
+it('finds what was sent as it was opened, also after a closed app', async () => {
+  const first = await open('', false)
+  first.form.fillIn({ title: 'Rope', remark: 'Monday' })
+  troubles = [lost()]
+  server.newest.mockImplementationOnce(async () => []).mockRejectedValueOnce(lost())
+  await first.form.save()
+  // Nothing of its user was in it.
+  await first.form.discard()
+  first.close()
+  const { form } = await open('', false)
+  form.fillIn({ remark: 'Tuesday' })
+  expect(form.form.value).toMatchObject({ title: 'Rope', remark: 'Tuesday' })
+  await form.save()
+  expect(done.mock.calls).toMatchObject([[{ id: 'R-1', isFormer: true }]])
 })
 
 it('keeps what two people have changed, and asks about what both have', async () => {

@@ -50,6 +50,8 @@ export interface RecordForm<F, R, B> {
     /** Answers its id when that is another one by now. Without it, the server can't change such a record. */
     update?(id: string, body: B, now: R | undefined): Promise<string | void>
   }
+  /** An earlier try has arrived, and nobody can change it: whether what was entered since makes another one. */
+  makesAnother?(id: string): Promise<boolean>
   /** Handed in: nobody can change it any more. */
   isClosed?(record: R): boolean
   /** What a failure is called, with texts of its own for some statuses. */
@@ -87,16 +89,25 @@ export function useRecordForm<F extends object, R extends object, B extends obje
       // What its user hasn't touched may have been changed by a colleague since.
       const isSame = id.value !== '' && id.value === kept.id
       form.value = isSame ? { ...form.value, ...changesIn(kept.form, kept.begun) } : kept.form
+      if (!isSame) begun.value = kept.begun
       id.value = kept.id
       known = kept.known
       isAnother = false
     },
-    isStarted: () => isChanged.value,
+    isStarted: () => isChanged.value || ('create' in tried.unsure && !isAnother),
   })
 
   const sure = useSureWrite<Made<B>>(tried)
-  const says = (now: R, body: B) => isSameRecord(said(now), body, labels())
-  const create = sendNew(sure, tried, { ...server, says })
+  const says = (one: Partial<B>, body: B) => isSameRecord(one, body, labels())
+  const create = sendNew(sure, tried, {
+    ...server,
+    says: (now: R, body: B) => says(said(now), body),
+    create(body: B) {
+      // Also one that its user has left as it was opened.
+      void draft.keep()
+      return server.create(body)
+    },
+  })
 
   /** It is gone, or out of reach: what was entered can be saved as a new one. */
   function becomeNew(): void {
@@ -117,8 +128,9 @@ export function useRecordForm<F extends object, R extends object, B extends obje
   async function write(body: B, owner = currentOwner()): Promise<Omit<Saved<B>, 'isNew'> | undefined> {
     if (!id.value) {
       const made = await create(body, owner)
-      const isFormer = !isSameRecord(made.body, body, labels())
-      if (isFormer && isAnother) {
+      // Also when only one of them fills in a field.
+      const isFormer = !says(made.body, body) || !says(body, made.body)
+      if (isFormer && (isAnother || (await record.makesAnother?.(made.id)))) {
         isAnother = false
         return write(body, owner)
       }
@@ -145,7 +157,7 @@ export function useRecordForm<F extends object, R extends object, B extends obje
       async () => ({ id: (await server.update!(editing, whole, now)) || editing, body: whole }),
       async () => {
         const saved = await server.read(editing)
-        return saved && says(saved, whole) ? { id: editing, body: whole } : undefined
+        return saved && says(said(saved), whole) ? { id: editing, body: whole } : undefined
       },
       owner,
     )
@@ -210,10 +222,11 @@ export function useRecordForm<F extends object, R extends object, B extends obje
         },
         { hold: Boolean },
       ),
-    /** Its user has thrown it away. */
-    discard(): Promise<void> {
+    /** Its user has thrown it away, if there was anything of theirs in it. */
+    async discard(): Promise<void> {
+      isAnother = isChanged.value
       isOpen.value = false
-      return draft.drop()
+      if (isAnother) await draft.drop()
     },
   }
 }
