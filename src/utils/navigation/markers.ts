@@ -2,7 +2,7 @@
 import * as store from '@/platform/storage/store'
 import type { RefreshMarker, Stored } from '@/types'
 
-/** Tells the screens that watch these markers to load again. Answers the time written. */
+/** Notes that something has changed. Answers the time written. */
 export function touch(...markers: RefreshMarker[]): number {
   const now = Date.now()
   for (const marker of markers) store.set(marker, now)
