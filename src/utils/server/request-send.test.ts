@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { fetchFile } from '@/composables/documents/open-file'
 import { requestSession } from '@/pages/login/requests'
+import { on } from '@/platform/bus'
 import * as files from '@/platform/device/files'
 import * as store from '@/platform/storage/store'
 import { MobileAuth } from '../mobile-auth'
@@ -40,6 +41,21 @@ describe.each(Object.entries(ways))('%s', (_, ask) => {
 it('takes an empty success for what it is', async () => {
   answer(204, null)
   await Promise.all([apiRequest('/a', { method: 'DELETE' }), MobileAuth.put('/a'), upload()])
+})
+
+it.each<['POST' | 'DELETE' | 'GET', number, string[]]>([
+  ['POST', 200, ['orders', 'WO-1']],
+  ['POST', 409, ['orders', 'WO-1']],
+  // What is gone can't be read again.
+  ['DELETE', 200, ['orders']],
+  ['GET', 200, []],
+])('names what a %s may have changed that ended with %i', async (method, status, names) => {
+  const told: string[] = []
+  const off = on('records-changed', (changed) => told.push(...changed.filter(Boolean)))
+  answer(status, '{}')
+  await apiRequest('/orders/WO-1?a=/b', { method }).catch(() => {})
+  off()
+  expect(told).toEqual(names)
 })
 
 it('signs nobody out for the page of a public network', async () => {
