@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { ensureTexts } from '@/utils/i18n'
-import { childMembers, rootMember, useChosen } from './family'
+import { childMembers, chosenOf, rootMember } from './family'
 import { assigneeChoices, createdCount, createdText, creationBody, type InspectionForm } from './order'
 
 beforeAll(() => ensureTexts())
@@ -21,15 +21,9 @@ describe('the family of an equipment', () => {
     expect(childMembers({ children_preview: [], items: [{ id: 1 }] })).toEqual([])
   })
 
-  it('keeps the root chosen, and puts what is chosen again last', () => {
-    const { ticks, chosen } = useChosen(() => family)
-    ticks.all()
-    expect(chosen.value).toEqual(['EQ-1', '2', '3'])
-    ticks.toggle(family[1]!)
-    ticks.toggle(family[1]!)
-    expect(chosen.value).toEqual(['EQ-1', '3', '2'])
-    ticks.none()
-    expect(chosen.value).toEqual(['EQ-1'])
+  it('keeps the root chosen, and the order of choosing', () => {
+    expect(chosenOf(family, ['3', '2', 'gone'])).toEqual(['EQ-1', '3', '2'])
+    expect(chosenOf(family, [])).toEqual(['EQ-1'])
   })
 })
 
@@ -42,6 +36,7 @@ const form: InspectionForm = {
   description: '',
   department_id: '',
   assigned_to: '',
+  others: [],
 }
 
 describe('the new orders', () => {

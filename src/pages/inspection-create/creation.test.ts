@@ -3,9 +3,16 @@ import { defineComponent, h, nextTick } from 'vue'
 import { usePage } from '@/platform/screens/pages'
 import * as store from '@/platform/storage/store'
 import { mountScreen } from '@/platform/test-screen'
+import { openQuestion } from '@/composables/asking/confirm'
+import { shownToast } from '@/platform/messages/toast'
+import { createWorkOrders, getNewestOrderIds, RequestError } from '@/utils/api'
+import { setLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { useCreation } from './creation'
 
+/** The titles of the orders that the server has. */
+let orders: string[]
+vi.mock('@/utils/permissions', () => ({ can: () => true }))
 const people = [{ user_id: 'U-1' }, { user_id: 'U-2' }]
 vi.mock('@/utils/api', async (original) => ({
   ...(await original<object>()),
@@ -13,11 +20,16 @@ vi.mock('@/utils/api', async (original) => ({
   getEquipment: vi.fn(async () => ({ equipment_id: 'EQ-1', name: 'Crane', department_id: 'D-1' })),
   getDepartmentOptions: vi.fn(async () => []),
   getAssigneeOptions: vi.fn(async () => people),
+  getNewestOrderIds: vi.fn(async () => Object.keys(orders)),
+  getWorkOrder: vi.fn(async (id: number) => ({ title: orders[id] })),
+  createWorkOrders: vi.fn(async ({ title }: { title: string }) => ({ count: orders.push(title) && 3 })),
 }))
 
-beforeEach(() => {
+beforeEach(async () => {
+  orders = []
   store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
-  return OfflineStorage.clearAll()
+  await setLocale('zh-CN')
+  await OfflineStorage.clearAll()
 })
 
 async function open() {
@@ -33,20 +45,52 @@ async function open() {
 
 it('has all of a half-filled form again after a closed app, and nothing of one that was thrown away', async () => {
   const first = await open()
-  const { form } = first.creation
-  Object.assign(form, { description: '钢丝绳断丝', department_id: 'D-2', assigned_to: 'U-2' })
-  first.creation.ticks.toggle(first.creation.family.value[1]!)
+  const form = first.creation.form.value
+  Object.assign(form, {
+    description: '钢丝绳断丝',
+    department_id: 'D-2',
+    assigned_to: 'U-2',
+    others: ['EQ-3'],
+  })
   await nextTick()
   first.close()
 
   const again = await open()
-  expect(again.creation.form).toEqual(form)
+  expect(again.creation.form.value).toEqual(form)
   expect(again.creation.chosen.value).toEqual(['EQ-1', 'EQ-3'])
   await again.creation.discard()
   again.close()
 
   const { creation, close } = await open()
-  expect(creation.form).toMatchObject({ description: '', department_id: 'D-1', assigned_to: 'U-1' })
+  expect(creation.form.value).toMatchObject({ description: '', department_id: 'D-1', assigned_to: 'U-1' })
   expect(creation.chosen.value).toHaveLength(3)
   close()
 })
+
+it.each([true, false])(
+  'asks before more orders are made of what was changed after a lost answer: %s',
+  async (more) => {
+    const first = await open()
+    vi.mocked(createWorkOrders).mockImplementationOnce(async (body) => {
+      orders.push(String((body as { title: string }).title))
+      throw new RequestError('no answer')
+    })
+    vi.mocked(getNewestOrderIds)
+      .mockResolvedValueOnce([])
+      .mockRejectedValueOnce(new RequestError('no network'))
+    await first.creation.save()
+    await first.creation.discard()
+    first.close()
+
+    const { creation, close } = await open()
+    creation.form.value.description = '加急'
+    const saving = creation.save()
+    await vi.waitFor(() => expect(openQuestion.value?.message).toContain('0'))
+    void openQuestion.value!.answer(more)
+    expect(await saving).toBe(true)
+    expect([orders.length, shownToast.value!.text]).toEqual(
+      more ? [2, '已创建 3 个工单'] : [1, '已创建 3 个工单'],
+    )
+    close()
+  },
+)

@@ -1,6 +1,4 @@
 /** The equipment with what belongs to it: each of them may get an order of its own. */
-import { computed } from 'vue'
-import { useTicks } from '@/composables/screen/ticks'
 import type { Equipment } from '@/types'
 import { localizedEquipmentName } from '@/records/localized-record'
 import { firstOf, firstText, readList } from '@/utils/server/replies'
@@ -38,11 +36,6 @@ export function childMembers(reply: unknown): FamilyMember[] {
     .filter((child) => child.equipment_id)
 }
 
-/** Whom the new orders are for. The root always stays. */
-export function useChosen(family: () => readonly FamilyMember[]) {
-  const ticks = useTicks(
-    () => family().filter((member) => !member.isRoot),
-    (member) => member.equipment_id,
-  )
-  return { ticks, chosen: computed(() => [family()[0]!.equipment_id, ...ticks.ids]) }
-}
+/** Whom the new orders are for. The root always stays, and what isn't there any more gets none. */
+export const chosenOf = (family: readonly FamilyMember[], others: readonly string[]): string[] =>
+  [family[0]!.equipment_id, ...others].filter((id) => family.some((member) => member.equipment_id === id))

@@ -1,6 +1,6 @@
 /** The new order as the server wants it, and what it answers. */
 import type { Equipment, Option, User } from '@/types'
-import { todayYmd } from '@/utils/text/format'
+import { formatTime, todayYmd } from '@/utils/text/format'
 import { translate } from '@/utils/i18n'
 import { firstOf, firstText, readList } from '@/utils/server/replies'
 
@@ -15,7 +15,21 @@ export interface InspectionForm {
   description: string
   department_id: string
   assigned_to: string
+  /** What belongs to the equipment and gets an order, too, in the order of choosing. */
+  others: string[]
 }
+
+export const emptyForm = (user: User | null): InspectionForm => ({
+  type: 'PREVENTIVE',
+  title: '',
+  priority: 'MEDIUM',
+  scheduled_date: '',
+  scheduled_time: formatTime(new Date(), 'clock'),
+  description: '',
+  department_id: '',
+  assigned_to: userIdOf(user),
+  others: [],
+})
 
 export const defaultTitle = (name: string): string => `${todayYmd()}-${name}`
 
@@ -49,6 +63,7 @@ export function creationBody(form: InspectionForm, { id, name, equipment, chosen
     ...target,
   }
 }
+export type CreationBody = ReturnType<typeof creationBody>
 
 /** How many orders there are now; 0 when the server made none. */
 export function createdCount(reply: unknown, chosen: readonly string[]): number {
