@@ -50,11 +50,7 @@ test('a new crane is added once, although the reply got lost, with its code, pho
   await server.fail('/equipment-image')
   await form.getByRole('button', { name: '添加' }).tap()
   await choosePhoto(page)
-  // No save leaves a photo behind.
   await form.getByRole('button', { name: /^添加: / }).waitFor()
-  await expect(save).toBeDisabled()
-  await form.getByRole('button', { name: /^添加: / }).tap()
-  await expect(form.getByRole('button', { name: '添加 1' })).toBeVisible()
 
   // A stray step back doesn't throw it away.
   await page.goBack()
@@ -72,6 +68,8 @@ test('a new crane is added once, although the reply got lost, with its code, pho
   await expect(popup.getByText('80m')).toBeVisible()
   await expect(form).toHaveCount(0)
   expect(posts).toBe(1)
+  // No save leaves a photo behind.
+  expect((await server.read(`equipment/${code}`)).image_url).toContain('/media/')
 })
 
 test('what is changed in English leaves the Chinese name, and what is emptied stays empty', async ({

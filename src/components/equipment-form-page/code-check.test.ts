@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { ref } from 'vue'
 import { scanCode } from '@/composables/asking/scan'
 import { getEquipment } from '@/utils/api'
 import { useCodeCheck } from './code-check'
@@ -8,7 +9,7 @@ vi.mock('@/composables/asking/scan', () => ({ scanCode: vi.fn() }))
 vi.mock('@/utils/api', () => ({ getEquipment: vi.fn() }))
 
 it('knows an equipment by the label that the app has drawn for it', async () => {
-  const form = emptyForm()
+  const form = ref(emptyForm())
   vi.mocked(scanCode).mockResolvedValue(encodeURIComponent('行车 7'))
   vi.mocked(getEquipment).mockImplementation(async (id) => {
     if (id !== '行车 7') throw Object.assign(new Error('none'), { status: 404 })
@@ -16,5 +17,5 @@ it('knows an equipment by the label that the app has drawn for it', async () => 
   })
   const check = useCodeCheck(form, { isTop: () => true })
   await check.scan()
-  expect([form.equipment_id, check.status.value]).toEqual(['行车 7', 'dup'])
+  expect([form.value.equipment_id, check.status.value]).toEqual(['行车 7', 'dup'])
 })

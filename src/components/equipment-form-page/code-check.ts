@@ -1,5 +1,5 @@
 /** Whether a code that somebody gives a new equipment is taken. */
-import { ref } from 'vue'
+import { ref, type Ref } from 'vue'
 import { useLatest } from '@/composables/reading/latest'
 import { scanCode } from '@/composables/asking/scan'
 import type { Page } from '@/platform/screens/pages'
@@ -12,7 +12,7 @@ import type { EquipmentForm } from './record'
 
 export type CodeStatus = 'ok' | 'dup' | ''
 
-export function useCodeCheck(form: EquipmentForm, page: Pick<Page, 'isTop'>) {
+export function useCodeCheck(form: Ref<EquipmentForm>, page: Pick<Page, 'isTop'>) {
   const status = ref<CodeStatus>('')
   const checking = ref(false)
   const latest = useLatest()
@@ -22,11 +22,11 @@ export function useCodeCheck(form: EquipmentForm, page: Pick<Page, 'isTop'>) {
     latest.drop()
     checking.value = false
     status.value = ''
-    form.equipment_id = code
+    form.value.equipment_id = code
   }
 
   async function check(): Promise<void> {
-    const code = form.equipment_id.trim()
+    const code = form.value.equipment_id.trim()
     if (!code) return
     const isCurrent = latest.start()
     checking.value = true

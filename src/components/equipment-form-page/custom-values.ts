@@ -1,4 +1,5 @@
 /** The fields that a company added, as the form fills them in: what each holds, what is missing, what is sent. */
+import { isLocal } from '@/platform/device/files'
 import { attachedPictures, fieldGroupLabel, type CustomField } from '@/records/custom-fields'
 import { groupInOrder } from '@/utils/text/group-in-order'
 import { pickLocalizedText } from '@/records/localized-record'
@@ -22,6 +23,10 @@ export const choicesOf = ({ options }: CustomField) =>
     label: pickLocalizedText(label_i18n, label || String(value ?? '')),
     raw: value,
   }))
+
+/** Not typed: what it holds are no words for people. */
+export const isChosen = ({ field_type = '' }: FormField): boolean =>
+  ['select', 'multiselect', 'boolean', 'attachment'].includes(field_type)
 
 /** "Please fill in: Brand, Responsible" */
 export const naming = (text: string, fields: readonly FormField[]): string =>
@@ -54,10 +59,8 @@ function initial(field: FormField): unknown {
  * A record doesn't name what was emptied: filled with its default, it would be there again. A switch is always sent, so
  * what the record lacks of one is really new.
  */
-export function valueOf(field: FormField, values: Values, isNew: boolean): unknown {
-  const held = values[field.field_code]
-  return held ?? (isNew || field.field_type === 'boolean' ? initial(field) : nothing(field))
-}
+export const valueOf = (field: FormField, held: unknown, isNew: boolean): unknown =>
+  held ?? (isNew || field.field_type === 'boolean' ? initial(field) : nothing(field))
 
 /** NaN for a text that is no number. Digits may be typed full-width. */
 function numberOf(value: unknown): number | undefined {
@@ -88,8 +91,9 @@ export function extraAttributes(
   return entries.length ? Object.fromEntries(entries) : undefined
 }
 
+/** With those that still lie on this phone. */
 export const picturesOf = (value: unknown): string[] =>
-  attachedPictures(value, resolveFileUrl).filter(Boolean)
+  attachedPictures(value, (address) => (isLocal(address) ? address : resolveFileUrl(address))).filter(Boolean)
 
 /**
  * The first photo of the first field for photos stands for the equipment, else the one that it has, unless that was one

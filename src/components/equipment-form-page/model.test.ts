@@ -141,16 +141,16 @@ describe("the company's own fields", () => {
   })
 
   it.each([
-    ['text', '12', {}, 12, ''],
-    ['text', 'plain words', {}, 'plain words', ''],
-    ['multiselect', '["in"]', {}, ['in'], []],
-    ['multiselect', null, {}, [], []],
-    ['boolean', 'true', {}, true, true],
-    ['boolean', 'true', { x: false }, false, false],
-    ['text', 'plain', { x: '' }, '', ''],
-  ])('%s with the default %j, holding %j', (type, default_value, values, onNew, onKnown) => {
+    ['text', '12', undefined, 12, ''],
+    ['text', 'plain words', undefined, 'plain words', ''],
+    ['multiselect', '["in"]', undefined, ['in'], []],
+    ['multiselect', null, undefined, [], []],
+    ['boolean', 'true', undefined, true, true],
+    ['boolean', 'true', false, false, false],
+    ['text', 'plain', '', '', ''],
+  ])('%s with the default %j, holding %j', (type, default_value, held, onNew, onKnown) => {
     const one = field('x', type, { default_value })
-    expect([valueOf(one, values, true), valueOf(one, values, false)]).toEqual([onNew, onKnown])
+    expect([valueOf(one, held, true), valueOf(one, held, false)]).toEqual([onNew, onKnown])
   })
 
   it.each([
@@ -170,8 +170,12 @@ describe("the company's own fields", () => {
   it('sends switches always, and nothing that is empty', () => {
     const fields = [field('on', 'boolean'), field('list', 'multiselect'), field('text', 'text')]
     const values: Values = { list: [], other: 1 }
-    expect(extraAttributes(fields, (one) => valueOf(one, values, true))).toEqual({ on: false })
-    expect(extraAttributes(fields.slice(1), (one) => valueOf(one, values, true))).toBeUndefined()
+    expect(extraAttributes(fields, (one) => valueOf(one, values[one.field_code], true))).toEqual({
+      on: false,
+    })
+    expect(
+      extraAttributes(fields.slice(1), (one) => valueOf(one, values[one.field_code], true)),
+    ).toBeUndefined()
   })
 
   it('gives back what an older list of fields lacks, but not what was emptied here', () => {

@@ -1,9 +1,9 @@
 /** What the form holds of an equipment, and what it sends. */
 import type { Equipment, LocalizedText } from '@/types'
-import { firstText } from '@/utils/server/replies'
+import { firstText, isRecord } from '@/utils/server/replies'
 
 /** Dates are YYYY-MM-DD when picked, else as they were loaded. */
-export interface EquipmentForm {
+interface Texts {
   name: string
   /** Left empty, the server gives a new equipment its number. */
   equipment_id: string
@@ -23,6 +23,13 @@ export interface EquipmentForm {
   remarks: string
 }
 
+/** The fields that the company added stand beside the others: two people may each change one of them. */
+type OwnField = `own.${string}`
+export const ownField = (code: string): OwnField => `own.${code}`
+export interface EquipmentForm extends Texts {
+  [field: OwnField]: unknown
+}
+
 export const emptyForm = (): EquipmentForm => ({
   name: '',
   equipment_id: '',
@@ -40,19 +47,22 @@ export const emptyForm = (): EquipmentForm => ({
   warranty_end: '',
   remarks: '',
 })
+const textFields = Object.keys(emptyForm()) as (keyof Texts)[]
 
 /** The server writes some fields under other names than it reads them. */
-const sources: Partial<Record<keyof EquipmentForm, readonly string[]>> = {
+const sources: Partial<Record<keyof Texts, readonly string[]>> = {
   install_date: ['installation_date', 'install_date'],
   warranty_end: ['warranty_end_date', 'warranty_end'],
   remarks: ['specification', 'remarks'],
 }
 
+export const attributesOf = (record?: Equipment): Record<string, unknown> =>
+  isRecord(record?.extra_attributes) ? record.extra_attributes : {}
+
 export function formOf(record: Equipment, locale: string): EquipmentForm {
   const form = emptyForm()
-  for (const field of Object.keys(form) as (keyof EquipmentForm)[]) {
-    form[field] = firstText(record, sources[field] ?? [field]) || form[field]
-  }
+  for (const field of textFields) form[field] = firstText(record, sources[field] ?? [field]) || form[field]
+  for (const [code, value] of Object.entries(attributesOf(record))) form[ownField(code)] = value
   return { ...form, name: shownName(record, locale) }
 }
 
@@ -103,27 +113,24 @@ export interface Extras {
   image_url: string
 }
 
-export type EquipmentWriteBody = Named &
-  Extras &
-  Partial<EquipmentForm> & { status: string; is_component: 0 | 1 }
-
 /** Empty fields are left out: the server empties what an update doesn't name. */
 export function writeBody(
   form: EquipmentForm,
   { extra_attributes, image_url }: Extras,
   locale: string,
   record?: Equipment,
-): Partial<EquipmentWriteBody> {
-  const { equipment_id, category_id, structure_template_id, name, ...fields } = form
-  const own = isComponent(record) ? {} : { category_id, structure_template_id }
-  const texts = { ...fields, ...own, image_url, ...(!record && { equipment_id }) }
-  const trimmed = Object.entries(texts).map(([field, text]) => [
-    field,
-    field === 'remarks' ? text : text.trim(),
-  ])
+) {
+  const others: (keyof Texts)[] = [
+    'name',
+    ...(record ? (['equipment_id'] as const) : []),
+    ...(isComponent(record) ? (['category_id', 'structure_template_id'] as const) : []),
+  ]
+  const texts = textFields
+    .filter((field) => !others.includes(field))
+    .map((field) => [field, field === 'remarks' ? form[field] : form[field].trim()])
   return {
-    ...Object.fromEntries(trimmed.filter(([, text]) => text)),
-    ...namesToSend(record, name, locale),
+    ...Object.fromEntries([...texts, ['image_url', image_url]].filter(([, text]) => text)),
+    ...namesToSend(record, form.name, locale),
     is_component: isComponent(record) ? 1 : 0,
     extra_attributes,
   }

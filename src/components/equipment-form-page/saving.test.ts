@@ -1,11 +1,15 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { flushPromises } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent, nextTick } from 'vue'
+import { openQuestion } from '@/composables/asking/confirm'
+import { shownToast } from '@/platform/messages/toast'
 import { usePage } from '@/platform/screens/pages'
 import { mountScreen } from '@/platform/test-screen'
 import type { Equipment } from '@/types'
+import { setLocale, translate } from '@/utils/i18n'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
 import { useEquipmentForm, type EquipmentFormState } from './equipment-form'
-import { useCreate } from './saving'
 
 const api = vi.hoisted(() => ({
   createEquipment: vi.fn(),
@@ -13,120 +17,167 @@ const api = vi.hoisted(() => ({
   getEquipment: vi.fn(),
   getEquipments: vi.fn(),
   getCustomFieldOptions: vi.fn(),
+  uploadImage: vi.fn(),
 }))
 vi.mock('@/utils/api', () => api)
 vi.mock('@/utils/permissions', () => ({ can: () => true, requirePermission: () => true }))
+vi.mock('@/utils/navigation/equipment-screen', async (original) => ({
+  ...(await original<object>()),
+  returnToEquipment: vi.fn(),
+}))
 vi.mock('./lists', () => ({
   useLists: () => ({ ensure: async () => true }),
   useTypeLists: () => ({ types: { ensure: vi.fn() }, models: { ensure: vi.fn() } }),
 }))
 
-const body = { name: 'Crane 7', category_id: 'C' }
-const created = (more: Partial<Equipment> = {}): Equipment => ({
-  ...body,
-  equipment_id: 'E-9',
-  created_at: new Date().toISOString(),
-  ...more,
-})
+const crane = { name: 'Crane 7', category_id: 'C' }
 const noAnswer = new RequestError('offline')
-const lastYear = { created_at: '2020-01-01T00:00:00Z' }
+const fields = [
+  ...['rail', 'owner'].map((field_code) => ({ field_code, label: field_code, field_type: 'text' })),
+  { field_code: 'plate', field_type: 'attachment' },
+]
 
-beforeEach(() => {
-  vi.resetAllMocks()
-  api.createEquipment.mockRejectedValue(noAnswer)
-})
+let stored: Equipment[]
+let close: () => void
 
-it('finds what a request without an answer has created, but no older namesake', async () => {
-  api.getEquipments.mockResolvedValueOnce({
-    rows: [created({ ...lastYear, equipment_id: 'E-1' }), created()],
+/** The reply gets lost, and so does the next question whether it has arrived. */
+function loseReply() {
+  const work = api.createEquipment.getMockImplementation()!
+  api.createEquipment.mockImplementationOnce(async (body) => {
+    await work(body)
+    api.getEquipments.mockRejectedValueOnce(noAnswer)
+    throw noAnswer
   })
-  expect((await useCreate()(body)).equipment.equipment_id).toBe('E-9')
+}
 
-  api.getEquipments.mockResolvedValueOnce({ rows: [created(lastYear)] })
-  await expect(useCreate()(body)).rejects.toBe(noAnswer)
-
-  api.getEquipment.mockResolvedValueOnce(created(lastYear))
-  await expect(useCreate()({ ...body, equipment_id: 'E-9' })).rejects.toBe(noAnswer)
+beforeEach(async () => {
+  await setLocale('en')
+  vi.resetAllMocks()
+  shownToast.value = null
+  stored = []
+  api.getCustomFieldOptions.mockResolvedValue(fields)
+  api.getEquipments.mockImplementation(async ({ keyword }) => ({
+    rows: stored.filter((one) => [one.name, one.equipment_id].includes(keyword)),
+  }))
+  api.getEquipment.mockImplementation(async (id) => {
+    const found = stored.find((one) => one.equipment_id === id)
+    if (!found) throw new RequestError('none', 404)
+    return structuredClone(found)
+  })
+  api.createEquipment.mockImplementation(async (body) => {
+    const made = { ...body, equipment_id: body.equipment_id ?? `E-${stored.length + 1}` }
+    stored.push(made)
+    return made
+  })
+  api.updateEquipment.mockImplementation(async (id, body) =>
+    Object.assign(
+      stored.find((one) => one.equipment_id === id)!,
+      body,
+    ),
+  )
 })
+afterEach(async () => {
+  close()
+  await OfflineStorage.getAllDrafts()
+  await flushPromises()
+  await OfflineStorage.clearAll()
+})
+
+async function open(id?: string): Promise<EquipmentFormState> {
+  let form!: EquipmentFormState
+  const view = defineComponent({
+    setup: () => ((form = useEquipmentForm(usePage('equipment-edit'), { id })), () => null),
+  })
+  close = mountScreen(view, 'equipment-edit', { equipment_id: id ?? '' }).close
+  await form.load()
+  return form
+}
+const told = () => shownToast.value?.text
 
 it('gives what arrived unnoticed the last entries, and creates nothing twice', async () => {
-  const create = useCreate()
-  api.getEquipments.mockRejectedValueOnce(noAnswer)
-  await expect(create(body)).rejects.toBe(noAnswer)
+  stored = [{ ...crane, equipment_id: 'E-1' }]
+  const form = await open()
+  Object.assign(form.form.value, crane)
+  loseReply()
+  await form.submit()
+  expect(told()).toBe('offline')
 
-  api.getEquipments.mockResolvedValue({ rows: [created()] })
-  expect((await create({ ...body, name: 'Crane 8' })).equipment.equipment_id).toBe('E-9')
-  expect(api.createEquipment).toHaveBeenCalledTimes(1)
-  expect(api.updateEquipment).toHaveBeenCalledWith('E-9', { ...body, name: 'Crane 8' })
+  form.form.value.remarks = 'by the gate'
+  await form.submit()
+  expect(stored.map((one) => [one.equipment_id, one.remarks])).toEqual([
+    ['E-1', undefined],
+    ['E-2', 'by the gate'],
+  ])
+  expect(told()).toBe(translate('equipmentForm.createSuccess'))
 })
 
-it('looks for an earlier try before it creates the same crane under another code', async () => {
-  const create = useCreate()
-  const first = { ...body, equipment_id: 'E-9' }
-  const second = { ...body, equipment_id: 'E-10' }
-  api.getEquipment.mockRejectedValue(noAnswer)
-  await expect(create(first)).rejects.toBe(noAnswer)
-  await expect(create(second)).rejects.toBe(noAnswer)
-  const equipment = created()
-  api.getEquipment.mockResolvedValue(equipment)
-  expect(await create(second)).toEqual({ equipment, former: true })
-  expect(api.createEquipment).toHaveBeenCalledTimes(1)
+it('says that a crane was created before when its code has been changed since', async () => {
+  const form = await open()
+  Object.assign(form.form.value, crane, { equipment_id: 'E-9' })
+  loseReply()
+  await form.submit()
+  form.form.value.equipment_id = 'E-10'
+  await form.submit()
+  expect(stored.map((one) => one.equipment_id)).toEqual(['E-9'])
+  expect(told()).toBe(translate('equipmentForm.createdBefore', { id: 'E-9' }))
 })
 
-it('tells at once what the server refuses', async () => {
-  const taken = new RequestError('taken', 409)
-  api.createEquipment.mockRejectedValue(taken)
-  await expect(useCreate()({ ...body, equipment_id: 'E-1' })).rejects.toBe(taken)
-  expect(api.getEquipment).not.toHaveBeenCalled()
+it('tells at once that a code is taken', async () => {
+  api.createEquipment.mockRejectedValue(new RequestError('taken', 409))
+  const form = await open()
+  Object.assign(form.form.value, crane, { equipment_id: 'E-1' })
+  await form.submit()
+  expect([told(), form.problem.value]).toEqual(['taken', translate('equipmentForm.codeDuplicated')])
 })
 
 it('changes what its user has changed, and leaves what a colleague has changed since', async () => {
-  const fields = ['rail', 'owner'].map((field_code) => ({ field_code, field_type: 'text' }))
-  api.getCustomFieldOptions.mockResolvedValue(fields)
-  const read = created({
-    asset_number: 'A-1',
-    manufacturer: 'M-1',
-    extra_attributes: { rail: '1', owner: 'Li' },
-  })
-  api.getEquipment.mockResolvedValue(read)
-  let form!: EquipmentFormState
-  const view = defineComponent({
-    setup: () => ((form = useEquipmentForm(usePage('equipment-edit'), { id: 'E-9' })), () => null),
-  })
-  const { close } = mountScreen(view, 'equipment-edit', { equipment_id: 'E-9' })
-  await form.load()
-  form.form.manufacturer = 'M-2'
+  const extra_attributes = { rail: '1', owner: 'Li' }
+  const read = { ...crane, equipment_id: 'E-9', asset_number: 'A-1', manufacturer: 'M-1', extra_attributes }
+  stored = [read]
+  const form = await open('E-9')
+  form.form.value.manufacturer = 'M-2'
   form.hold(form.fields.value[0]!, '2')
-  const extra_attributes = { rail: '1', owner: 'Wang' }
-  api.getEquipment.mockResolvedValue({ ...read, asset_number: 'A-2', extra_attributes })
-  void form.submit()
-  await vi.waitFor(() => expect(api.updateEquipment).toHaveBeenCalled())
-  expect(api.updateEquipment.mock.calls[0]![1]).toMatchObject({
+  stored = [{ ...read, asset_number: 'A-2', extra_attributes: { rail: '1', owner: 'Wang' } }]
+  await form.submit()
+  expect(stored[0]).toMatchObject({
     manufacturer: 'M-2',
     asset_number: 'A-2',
     extra_attributes: { rail: '2', owner: 'Wang' },
   })
-  close()
 })
 
-it('keeps a photo that has not arrived when the app is closed', async () => {
-  api.getCustomFieldOptions.mockResolvedValue([{ field_code: 'plate', field_type: 'attachment' }])
-  api.getEquipment.mockResolvedValue(created())
-  const open = async () => {
-    let form!: EquipmentFormState
-    const view = defineComponent({
-      setup: () => ((form = useEquipmentForm(usePage('equipment-edit'), { id: 'E-8' })), () => null),
-    })
-    const { close } = mountScreen(view, 'equipment-edit', { equipment_id: 'E-8' })
-    await form.load()
-    return { form, close }
-  }
-  const first = await open()
-  first.form.pictures.unsent.plate = ['local://1/plate.jpg']
+it('asks before it replaces what a colleague has written while the app was closed', async () => {
+  stored = [{ ...crane, equipment_id: 'E-9', extra_attributes: { rail: '1', owner: 'Li' } }]
+  const first = await open('E-9')
+  first.hold(first.fields.value[0]!, '2')
   await nextTick()
-  first.close()
-  const { form, close } = await open()
-  expect([form.pictures.unsent.plate, form.isUnsaved.value]).toEqual([['local://1/plate.jpg'], true])
-  form.discard()
   close()
+  stored[0]!.extra_attributes = { rail: '3', owner: 'Wang' }
+
+  const form = await open('E-9')
+  expect(form.fields.value.map(form.held)).toEqual(['2', 'Wang', []])
+  const saving = form.submit()
+  await vi.waitFor(() => expect(openQuestion.value?.message).toContain('rail: 3'))
+  await openQuestion.value!.answer(false)
+  await saving
+  expect(stored[0]!.extra_attributes).toEqual({ rail: '3', owner: 'Wang' })
+})
+
+it('keeps a photo that has not arrived when the app is closed, and sends it with the form', async () => {
+  stored = [{ ...crane, equipment_id: 'E-8' }]
+  const first = await open('E-8')
+  first.hold(first.fields.value[2]!, ['local://1/plate.jpg'])
+  await nextTick()
+  close()
+
+  const form = await open('E-8')
+  expect(form.isChanged.value).toBe(true)
+  api.uploadImage.mockRejectedValueOnce(noAnswer).mockResolvedValue('http://server/plate.jpg')
+  await form.submit()
+  expect([told(), stored[0]!.image_url]).toEqual(['Photos not sent: 1 · offline', undefined])
+  await form.submit()
+  expect(stored[0]).toMatchObject({
+    image_url: 'http://server/plate.jpg',
+    extra_attributes: { plate: ['http://server/plate.jpg'] },
+  })
 })

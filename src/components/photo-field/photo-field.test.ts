@@ -8,18 +8,22 @@ vi.mock('@/composables/writing/photos', async (original) => ({
   pickPhotos: vi.fn(),
 }))
 
-it('keeps a photo that did not arrive, and sends it again by a tap', async () => {
+it('marks a photo that did not arrive, and has it sent again by a tap', async () => {
   vi.mocked(pickPhotos).mockResolvedValue(['local://1'])
-  const upload = vi.fn().mockRejectedValueOnce(new Error('cut off')).mockResolvedValue('/media/1.jpg')
   const texts = { label: 'Photo', failed: 'Not sent' }
   const field = mount(PhotoField, {
-    props: { modelValue: [], max: 3, source: {} as never, upload, ...texts },
+    props: { modelValue: ['/media/1.jpg'], max: 3, source: {} as never, sending: [], ...texts },
   })
   await field.get('.add button').trigger('click')
   await flushPromises()
-  expect(field.emitted('update:modelValue')).toBeUndefined()
-  await field.get('.tile:not(.add) .photo').trigger('click')
-  await flushPromises()
-  expect(field.emitted('update:modelValue')).toEqual([[['/media/1.jpg']]])
-  expect(upload.mock.calls).toEqual([['local://1'], ['local://1']])
+  const photos = ['/media/1.jpg', 'local://1']
+  expect([field.emitted('update:modelValue'), field.emitted('send')]).toEqual([[[photos]], [[]]])
+
+  await field.setProps({ modelValue: photos, sending: ['local://1'] })
+  const names = () => field.findAll('.photo').map((tile) => tile.attributes('aria-label'))
+  expect(names()).toEqual(['Photo 1', 'Photo 2', 'Photo'])
+  await field.setProps({ sending: [] })
+  expect(names()).toEqual(['Photo 1', 'Photo: Not sent', 'Photo'])
+  await field.get('[aria-label="Photo: Not sent"]').trigger('click')
+  expect(field.emitted('send')).toHaveLength(2)
 })

@@ -84,7 +84,7 @@ function mergeLines(
   })
 }
 
-/** What two people have made of a record; the question of `merging` has still to be asked. */
+/** What two people have made of a record; the question of `merging` has still to be asked. What `theirs` lacks is ours. */
 export function mergeRecord<B extends object>(
   merge: Merge,
   theirs: Partial<NoInfer<B>>,
@@ -94,7 +94,7 @@ export function mergeRecord<B extends object>(
 ): B {
   const sides = [theirs, ours, ...before] as Values[]
   const merged = { ...ours } as Values
-  const fields = fieldsOf(labels)
+  const fields = fieldsOf(labels).filter(([field]) => field in theirs)
   for (const [leader, { of }] of fields) {
     if (of) continue
     const group = fields.filter(([field, label]) => field === leader || label.of === leader)

@@ -135,12 +135,15 @@ function decode(text: string): unknown {
 }
 
 /** Uploads an image and answers its address as the server gave it. */
-export async function uploadImage(file: LocalFile): Promise<string> {
-  const reply = await uploadFile('/api/v1/upload/image', file)
+export async function uploadImage(
+  file: LocalFile,
+  kind: 'image' | 'equipment-image' = 'image',
+): Promise<string> {
+  const reply = await uploadFile(`/api/v1/upload/${kind}`, file)
   const address =
     typeof reply === 'string'
       ? uploadedAddress(reply)
-      : firstText(reply, ['url', 'file_url', 'data.url', 'data.file_url'])
+      : firstText(reply, ['url', 'file_url', 'data.url', 'data.file_url', 'path'])
   if (!address) throw new RequestError(translate('request.uploadWithoutAddress'))
   return address
 }
