@@ -169,6 +169,18 @@ it('finds what was sent as it was opened, also after a closed app', async () => 
   expect(done.mock.calls).toMatchObject([[{ id: 'R-1', isFormer: true }]])
 })
 
+it('ends a form that an earlier try has made after all, before it offers the same once more', async () => {
+  const { form } = await open('', false)
+  form.form.value.title = 'Rope'
+  troubles = [lost()]
+  server.newest.mockImplementationOnce(async () => []).mockRejectedValueOnce(lost())
+  expect(await form.endArrived()).toBe(false)
+  await form.save()
+  expect(await form.endArrived()).toBe(true)
+  expect(done.mock.calls).toMatchObject([[{ id: 'R-1', isFormer: false }]])
+  expect([stored.length, form.isOpen.value]).toEqual([1, false])
+})
+
 it('keeps what two people have changed, and asks about what both have', async () => {
   const lines = [line('rope'), line('hook'), line('belt')]
   stored = [{ ...empty(), title: 'Stock', lines, id: 'R-1', created_by: 'U-1' }]

@@ -8,6 +8,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { statusOf } from '@/utils/server/failure'
 import { currentOwner } from '@/utils/session/owner'
+import { showSizedToast } from '@/utils/text/sized-toast'
 import { soon } from '@/utils/within'
 import { changesIn, merging } from './changes'
 import { useDraft } from './drafts'
@@ -99,6 +100,8 @@ export function useRecordForm<F extends object, R extends object, B extends obje
 
   const sure = useSureWrite<Made<B>>(tried)
   const says = (one: Partial<B>, body: B) => isSameRecord(one, body, labels())
+  /** Not when only one of them fills in a field. */
+  const isSameBody = (one: B, other: B) => says(one, other) && says(other, one)
   const create = sendNew(sure, tried, {
     ...server,
     says: (now: R, body: B) => says(said(now), body),
@@ -128,8 +131,7 @@ export function useRecordForm<F extends object, R extends object, B extends obje
   async function write(body: B, owner = currentOwner()): Promise<Omit<Saved<B>, 'isNew'> | undefined> {
     if (!id.value) {
       const made = await create(body, owner)
-      // Also when only one of them fills in a field.
-      const isFormer = !says(made.body, body) || !says(body, made.body)
+      const isFormer = !isSameBody(made.body, body)
       if (isFormer && (isAnother || (await record.makesAnother?.(made.id)))) {
         isAnother = false
         return write(body, owner)
@@ -164,6 +166,12 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     return { ...made, isFormer: false }
   }
 
+  async function finish(saved: Saved<B>): Promise<boolean> {
+    isOpen.value = false
+    void draft.drop()
+    return (await record.saved(saved)) === true
+  }
+
   async function send(): Promise<boolean> {
     const say = failureWords()
     const isNew = !id.value
@@ -173,14 +181,14 @@ export function useRecordForm<F extends object, R extends object, B extends obje
         toast(translate('common.notSaved'))
         return false
       }
-      isOpen.value = false
-      void draft.drop()
-      return (await record.saved({ ...written, isNew })) === true
+      return await finish({ ...written, isNew })
     } catch (error) {
       writeLog('warn', 'composables/writing/record-form', `[Form] ${record.draft}:`, error)
       const isGone = id.value !== '' && statusOf(error) === 404
       const [what, status] = record.failure(isNew)
-      toast(say(error, what, isGone ? { ...status, 404: translate('common.goneMeanwhile') } : status))
+      showSizedToast(
+        say(error, what, isGone ? { ...status, 404: translate('common.goneMeanwhile') } : status),
+      )
       if (isGone) becomeNew()
       return false
     }
@@ -211,7 +219,21 @@ export function useRecordForm<F extends object, R extends object, B extends obje
       const isOwn = changesIn(form.value, begun.value)
       const free = Object.entries(usual).filter(([field]) => !(field in isOwn))
       Object.assign(form.value, Object.fromEntries(free))
-      Object.assign(begun.value, usual)
+      Object.assign(begun.value, copy(usual))
+    },
+    /**
+     * For a form that can't offer once more what goes into its record: when an earlier try has arrived, it ends as if that
+     * were answered now. Answers whether it does.
+     */
+    async endArrived(): Promise<boolean> {
+      if (!tried.unsure.create) return false
+      const before = JSON.stringify(form.value)
+      const made = await soon(create.findMade())
+      if (!made || !isOpen.value || busy.value || JSON.stringify(form.value) !== before) return false
+      delete tried.unsure.create
+      const isFormer = !isSameBody(made.body, bodyOf(form.value))
+      await run(() => finish({ ...made, isNew: true, isFormer }), { hold: Boolean })
+      return true
     },
     save: () =>
       run(

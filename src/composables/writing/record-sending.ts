@@ -55,7 +55,7 @@ export function sendNew<R extends object, B>(
     return undefined
   }
 
-  return async (body: B, owner: Owner): Promise<Made<B>> => {
+  const send = async (body: B, owner: Owner): Promise<Made<B>> => {
     if (!tried.unsure.create)
       Object.assign(tried, { sent: [], before: await orUnknown(within(patience, newest(body))) })
     return write(
@@ -68,4 +68,5 @@ export function sendNew<R extends object, B>(
       owner,
     )
   }
+  return Object.assign(send, { findMade })
 }
