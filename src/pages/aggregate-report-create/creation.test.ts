@@ -1,10 +1,13 @@
 import { flushPromises } from '@vue/test-utils'
 import { defineComponent, h } from 'vue'
-import { expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { usePage } from '@/platform/screens/pages'
 import { mountScreen } from '@/platform/test-screen'
 import { toast } from '@/platform/messages/toast'
+import type { AggregateReport } from '@/types'
 import { apiRequest } from '@/utils/api'
+import { setLocale } from '@/utils/i18n'
+import { RequestError } from '@/utils/server/request-error'
 import { useCreation } from './creation'
 
 vi.mock('@/platform/messages/toast')
@@ -12,6 +15,8 @@ vi.mock('@/utils/server/request', async (original) => ({
   ...(await original<object>()),
   apiRequest: vi.fn(),
 }))
+
+beforeAll(() => setLocale('en'))
 
 async function open() {
   let creation!: ReturnType<typeof useCreation>
@@ -28,12 +33,16 @@ const find = (...ids: string[]) =>
 
 test('a search for another period ticks all that is new, and its failure leaves nothing of the old one', async () => {
   const creation = await open()
-  const chosen = () => creation.chosen.value.map((bill) => bill.work_order_id).join()
+  const chosen = () =>
+    creation.rows.value
+      ?.filter(creation.ticks.isTicked)
+      .map((row) => row.title)
+      .join() ?? ''
 
   find('A', 'B')
   await creation.search()
   creation.ticks.toggle(creation.rows.value![1]!)
-  creation.period.value.from = '2020-01-01'
+  creation.form.value.period.from = '2020-01-01'
   find('A', 'B', 'C')
   await creation.search()
   expect(chosen()).toBe('A,C')
@@ -41,7 +50,7 @@ test('a search for another period ticks all that is new, and its failure leaves 
   vi.mocked(apiRequest).mockRejectedValueOnce(new Error('offline'))
   await creation.search()
   expect(chosen()).toBe('A,C')
-  creation.period.value.from = '2021-01-01'
+  creation.form.value.period.from = '2021-01-01'
   vi.mocked(apiRequest).mockRejectedValueOnce(new Error('offline'))
   await creation.search()
   expect([chosen(), creation.bills.failed.value]).toEqual(['', true])
@@ -54,13 +63,46 @@ test('a report for no customer is known again when its answer got lost', async (
   const creation = await open()
   find('A')
   await creation.search()
-  creation.form.title = 'May'
-  const { from: period_start, to: period_end } = creation.period.value
+  creation.form.value.title = 'May'
+  const { from: period_start, to: period_end } = creation.form.value.period
   const made = { report_id: 'AR-1', title: 'May', customer_id: '', period_start, period_end }
   vi.mocked(apiRequest)
+    .mockResolvedValueOnce({ items: [] })
     .mockRejectedValueOnce(new Error('no answer'))
     .mockResolvedValueOnce({ items: [made] })
-    .mockResolvedValueOnce({ data: { items: [{ source_work_order_id: 'A' }] } })
-  await creation.submit()
+    .mockResolvedValueOnce({ data: { ...made, items: [{ source_work_order_id: 'A' }] } })
+  await creation.save()
   expect(toast).toHaveBeenLastCalledWith(expect.anything(), { icon: 'success' })
+})
+
+test('a report that was made although its answer got lost is told with the title that it has', async () => {
+  const reports: AggregateReport[] = []
+  const titles = () => reports.map(({ title }) => title)
+  vi.mocked(apiRequest).mockImplementation(async (path, { data } = {}) => {
+    const body = data as Record<string, string & string[]> | undefined
+    const taken = reports.flatMap(({ items = [] }) => items.map((one) => one.source_work_order_id))
+    if (path.includes('search'))
+      return { items: [{ work_order_id: 'A', already_referenced: taken.includes('A') }] }
+    if (!body)
+      return { data: reports.find((one) => path.endsWith(one.report_id!)) ?? { items: [...reports] } }
+    if (taken.length) throw new RequestError('taken', 409)
+    const items = body.source_work_order_ids!.map((source_work_order_id) => ({ source_work_order_id }))
+    reports.push({ report_id: 'AR-1', title: body.title, items })
+    // Nobody can look for it either.
+    vi.mocked(apiRequest).mockRejectedValueOnce(new RequestError('lost'))
+    throw new RequestError('lost')
+  })
+  for (const end of ['save', 'search'] as const) {
+    reports.length = 0
+    const creation = await open()
+    await creation.search()
+    creation.form.value.title = 'May'
+    await creation.save()
+    creation.form.value.title = 'June'
+    await creation[end]()
+    await vi.waitFor(() =>
+      expect(toast).toHaveBeenLastCalledWith(expect.stringContaining('May'), { duration: 5000 }),
+    )
+    expect([titles(), creation.isOpen.value]).toEqual([['May'], false])
+  }
 })

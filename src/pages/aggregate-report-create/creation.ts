@@ -1,13 +1,9 @@
-/** A new report: for whom and when, which inspections go into it, and making it, once. */
-import { computed, reactive, ref, watch } from 'vue'
-import { isBackwards, isNarrowed, thisMonth } from '@/components/period-sheet/period'
+/** A new report: for whom and when, and which inspections go into it. */
+import { computed, watch } from 'vue'
+import { isBackwards, isNarrowed, thisMonth, type Period } from '@/components/period-sheet/period'
 import { useLoad } from '@/composables/reading/load'
-import { useBusy } from '@/composables/screen/busy'
 import { backOr } from '@/composables/screen/leave'
-import { useTicks } from '@/composables/screen/ticks'
-import { useDraft } from '@/composables/writing/drafts'
-import { failureWords } from '@/composables/writing/failure-words'
-import { newTried, useSureWrite } from '@/composables/writing/sure-write'
+import { useRecordForm } from '@/composables/writing/record-form'
 import { replaceAll, type Page } from '@/platform/screens/pages'
 import { toast } from '@/platform/messages/toast'
 import type { AggregateReport } from '@/types'
@@ -15,21 +11,33 @@ import { apiRequest, createAggregateReport, getAggregateReport, getAggregateRepo
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { query } from '@/utils/server/address'
-import { orNull } from '@/utils/server/failure'
 import { readList } from '@/utils/server/replies'
 import { todayYmd } from '@/utils/text/format'
-import { periodOf, sourceRows, type SourceBill } from './source-bills'
+import { periodOf, sourceRows, type SourceBill, type SourceRow } from './source-bills'
 
 /** The server is asked for no more at once. */
 const limit = 500
 /** After a success, in milliseconds. */
 const timeToRead = 1200
 
-const t = (key: string) => translate(`aggregateReportMobile.${key}`)
-const log = (what: string, error: unknown) =>
-  writeLog('warn', 'pages/aggregate-report-create', `[ARC] ${what}:`, error)
+const t = (key: string, params?: Record<string, unknown>) => translate(`aggregateReportMobile.${key}`, params)
 
-interface Body {
+interface ReportForm {
+  title: string
+  type: string
+  /** The customer with the time of the inspections. */
+  period: Period
+  /** Rows that don't go into it, of those that were found. */
+  left: string[]
+}
+const emptyForm = (): ReportForm => ({
+  title: `${todayYmd()}_${t('listTitle')}`,
+  type: 'monthly',
+  period: thisMonth(),
+  left: [],
+})
+
+interface ReportBody {
   title: string
   customer_id: string | null
   period_start: string
@@ -38,171 +46,125 @@ interface Body {
   source_work_order_ids: string[]
 }
 
-/** An inspection stands in one report at most: one that looks alike and has the same ones is the one that was sent. */
-async function findCreated(body: Body): Promise<true | undefined> {
-  const { customer_id, period_start: date_from, period_end: date_to } = body
-  const { rows } = await getAggregateReports({ page: 1, page_size: 20, customer_id, date_from, date_to })
-  const same = ['customer_id', 'period_start', 'period_end'] as const
-  const alike = rows.filter(
-    (row) =>
-      String(row.title).trim() === body.title.trim() &&
-      same.every((field) => (row[field] || null) === body[field]),
-  )
-  const found = await Promise.all(alike.map((row) => orNull(getAggregateReport(String(row.report_id)))))
-  const has = (report: AggregateReport | null) => {
-    const orders = new Set(report?.items?.map((line) => line.source_work_order_id))
-    return body.source_work_order_ids.every((id) => orders.has(id))
-  }
-  return found.some(has) || undefined
-}
-
 export const leave = () => backOr(() => replaceAll('aggregate-report'))
 
 export function useCreation(page: Page) {
-  const untouched = { title: `${todayYmd()}_${t('listTitle')}`, type: 'monthly' }
-  const form = reactive({ ...untouched })
-  const period = ref(thisMonth())
+  function bodyOf({ title, type, period }: ReportForm): ReportBody {
+    const { start, end } = periodOf(period, chosen.value)
+    return {
+      title,
+      customer_id: period.choice || null,
+      period_start: start,
+      period_end: end,
+      report_type: type || 'monthly',
+      source_work_order_ids: chosen.value.map((bill) => bill.work_order_id),
+    }
+  }
+  function problemOf(form: ReportForm): string {
+    if (!form.title.trim()) return t('titleRequired')
+    if (isBackwards(form.period)) return translate('queryDialog.dateRangeInvalid')
+    if (!chosen.value.length) return t('billRequired')
+    const { period_start, period_end } = bodyOf(form)
+    return period_start && period_end ? '' : t('periodRequired')
+  }
+
+  const writing = useRecordForm<ReportForm, AggregateReport, ReportBody>({
+    draft: 'report',
+    empty: emptyForm,
+    bodyOf,
+    // An inspection stands in one report at most.
+    said: ({ title, items = [] }) => ({
+      title,
+      source_work_order_ids: items.map((line) => String(line.source_work_order_id)),
+    }),
+    labels: () => ({
+      title: t('reportTitle'),
+      customer_id: t('customer'),
+      period_start: t('periodStart'),
+      period_end: t('periodEnd'),
+      report_type: t('reportType'),
+      source_work_order_ids: t('sourceBills'),
+    }),
+    name: (form) => form.title,
+    problem: problemOf,
+    server: {
+      newest: async ({ customer_id, period_start: date_from, period_end: date_to }) => {
+        const alike = { page: 1, page_size: 20, customer_id, date_from, date_to }
+        return (await getAggregateReports(alike)).rows.map((report) => String(report.report_id))
+      },
+      read: getAggregateReport,
+      create: async (body) => String((await createAggregateReport(body))?.report_id ?? ''),
+    },
+    failure: () => [t('createFailed'), { 403: t('noPermissionCreate') }],
+    saved({ body: { title }, isFormer }) {
+      if (isFormer) toast(t('createdBefore', { title }), { duration: 5000 })
+      else toast(t('createSuccess'), { icon: 'success' })
+      page.later(timeToRead, () => void leave())
+      return true
+    },
+  })
+  const { form } = writing
 
   const bills = useLoad(
     async () => {
-      const { choice: customer_id, name: customer_name, from: date_from, to: date_to } = period.value
+      const { choice: customer_id, name: customer_name, from: date_from, to: date_to } = form.value.period
       const wanted = { limit, customer_id, customer_name, date_from, date_to }
       const reply = await apiRequest(`/api/v1/aggregate-reports/search-source-bills${query(wanted)}`)
       return readList<SourceBill>(reply)
     },
-    { failed: (error) => log('search', error) },
+    {
+      // Nobody makes a report of what was found for another period when this search fails.
+      about: () => JSON.stringify(form.value.period),
+      failed: (error) => writeLog('warn', 'pages/aggregate-report-create', '[ARC] search:', error),
+    },
   )
+  // One customer's work is no part of another one's report.
+  watch(() => form.value.period.choice, bills.clear, { flush: 'sync' })
+
   const rows = computed(() => bills.value.value && sourceRows(bills.value.value))
   const free = computed(() => (rows.value ?? []).filter((row) => row.free.length))
-  const ticks = useTicks(free, (row) => row.key)
-  const chosen = computed(() => {
-    const byKey = new Map(free.value.map((row) => [row.key, row.free]))
-    return ticks.ids.flatMap((key) => byKey.get(key)!)
-  })
+  const isTicked = (row: SourceRow) => row.free.length > 0 && !form.value.left.includes(row.key)
+  const chosen = computed(() => free.value.filter(isTicked).flatMap((row) => row.free))
 
-  /** Rows of an earlier visit that were left out, until they are found again. */
-  let leftBefore: string[] | undefined
-  const leftOut = () =>
-    leftBefore ?? (ticks.count ? free.value.filter((row) => !ticks.isTicked(row)).map((row) => row.key) : [])
-
-  /** The period that the rows were found for. */
-  let searched = ''
-  /** Ticks all that is free, but for what was left out before. */
   async function search(): Promise<void> {
-    if (!isNarrowed(period.value)) return toast(t('selectCustomerPeriod'))
-    if (isBackwards(period.value)) return toast(translate('queryDialog.dateRangeInvalid'))
-    const left = leftOut()
-    const wanted = JSON.stringify(period.value)
-    if (wanted !== searched) {
-      // Nobody makes a report of what was found for another period when this search fails.
-      bills.clear()
-      leftBefore = left
-      searched = wanted
-    }
-    if (!(await bills.load())) return
-    leftBefore = undefined
-    ticks.all()
-    free.value.filter((row) => left.includes(row.key)).forEach(ticks.toggle)
+    const { period } = form.value
+    if (!isNarrowed(period)) return toast(t('selectCustomerPeriod'))
+    if (isBackwards(period)) return toast(translate('queryDialog.dateRangeInvalid'))
+    // Its inspections would be offered as taken.
+    void writing.endArrived()
+    await bills.load()
   }
-  // One customer's work is no part of another one's report.
-  watch(
-    () => period.value.choice,
-    () => {
-      bills.clear()
-      ticks.none()
-      leftBefore = undefined
-    },
-    { flush: 'sync' },
-  )
 
-  const days = computed(() => periodOf(period.value, chosen.value))
-  /** What keeps the report from being made, '' when nothing does. */
-  const problem = computed(() => {
-    if (!form.title.trim()) return t('titleRequired')
-    if (isBackwards(period.value)) return translate('queryDialog.dateRangeInvalid')
-    if (!chosen.value.length) return t('billRequired')
-    return days.value.start && days.value.end ? '' : t('periodRequired')
-  })
-
-  const tried = newTried()
-  const isMade = ref(false)
-  const usual = JSON.stringify(thisMonth())
-  const isStarted = () =>
-    !isMade.value &&
-    (JSON.stringify(form) !== JSON.stringify(untouched) ||
-      JSON.stringify(period.value) !== usual ||
-      leftOut().length > 0)
-  const draft = useDraft({
-    type: 'report',
-    read: () => ({
-      form: { ...form },
-      period: { ...period.value },
-      left: leftOut(),
-      found: Boolean(rows.value),
-    }),
-    tried,
-    async show(kept) {
-      Object.assign(form, kept.form)
-      period.value = kept.period
-      leftBefore = kept.left
-      if (kept.found) await search()
-    },
-    isStarted,
-  })
-  void draft.open('new')
-
-  const write = useSureWrite<unknown>(tried)
-  const { busy, run } = useBusy()
-
-  async function create(): Promise<boolean> {
-    const say = failureWords()
-    const body: Body = {
-      title: form.title,
-      customer_id: period.value.choice || null,
-      period_start: days.value.start,
-      period_end: days.value.end,
-      report_type: form.type || 'monthly',
-      source_work_order_ids: chosen.value.map((bill) => bill.work_order_id),
-    }
-    try {
-      await write(
-        JSON.stringify(body),
-        async () => {
-          await createAggregateReport(body)
-          return true
-        },
-        () => findCreated(body),
-      )
-    } catch (error) {
-      log('create', error)
-      toast(say(error, t('createFailed'), { 403: t('noPermissionCreate') }))
-      return false
-    }
-    isMade.value = true
-    void draft.drop()
-    toast(t('createSuccess'), { icon: 'success' })
-    page.later(timeToRead, () => void leave())
-    return true
+  async function begin(): Promise<void> {
+    await writing.open()
+    if (form.value.period.choice) await search()
   }
+  void begin()
 
   return {
-    form,
-    period,
+    ...writing,
     bills,
     rows,
-    ticks,
-    chosen,
-    problem,
-    busy,
+    problem: computed(() => problemOf(form.value)),
     search,
-    isStarted,
-    /** The button stays busy until the screen goes. */
-    async submit(): Promise<void> {
-      if (problem.value) toast(problem.value)
-      else await run(() => draft.send(create), { hold: Boolean })
+    ticks: {
+      /** Of the orders: several may stand in one row. */
+      get count() {
+        return chosen.value.length
+      },
+      get isAll() {
+        return free.value.length > 0 && free.value.every(isTicked)
+      },
+      isTicked,
+      toggle({ key }: SourceRow) {
+        const { left } = form.value
+        form.value.left = left.includes(key) ? left.filter((one) => one !== key) : [...left, key]
+      },
+      all: () => void (form.value.left = []),
+      none: () => void (form.value.left = free.value.map((row) => row.key)),
     },
     async discard(): Promise<void> {
-      await draft.drop()
+      await writing.discard()
       await leave()
     },
   }
