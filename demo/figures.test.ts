@@ -39,9 +39,10 @@ test('4.1 m of rope come in three parts, and nothing is left over', async () => 
     const [line] = receiptLines((await get(`${path}/receipts`)).progress.items)
     offered.push(line!.received_qty)
     if (part) line!.received_qty = part
-    expect(receiptProblem([line!], 'SL')).toBe('')
-    const [{ location_id }] = (await get('/storage-locations/options')).data
-    expect(await call('POST', `${path}/receipts`, receiptBody([line!], location_id, ''))).toMatchObject({
+    const [{ location_id: store }] = (await get('/storage-locations/options')).data
+    const form = { store, remark: '', lines: [line!], known: [] }
+    expect(receiptProblem(form)).toBe('')
+    expect(await call('POST', `${path}/receipts`, receiptBody(form))).toMatchObject({
       status: 201,
     })
   }

@@ -176,29 +176,32 @@ test('goods whose entries were changed after a lost reply are booked once', asyn
   })
   mountScreen(view, 'purchase-request')
   await flushPromises()
-  receiving.start()
-  await flushPromises()
-  receiving.form.store = 'S-1'
-  receiving.form.lines![0]!.received_qty = '5'
-  server.getPurchaseRequestReceipts.mockRejectedValueOnce(lost()).mockRejectedValueOnce(lost())
+  void receiving.start()
+  await vi.waitFor(() => expect(receiving.form.value.lines).toHaveLength(1))
+  receiving.form.value.store = 'S-1'
+  receiving.form.value.lines![0]!.received_qty = '5'
+  server.getPurchaseRequestReceipts
+    .mockResolvedValueOnce({ receipts: [], progress })
+    .mockRejectedValueOnce(lost())
   await receiving.save()
-  expect([receiving.open.value, receipts.length]).toEqual([true, 1])
+  expect([receiving.isOpen.value, receipts.length]).toEqual([true, 1])
 
-  receiving.form.lines![0]!.received_qty = '4'
+  receiving.form.value.lines![0]!.received_qty = '4'
   await receiving.save()
-  expect([receiving.open.value, receipts.length]).toEqual([false, 1])
+  expect([receiving.isOpen.value, receipts.length]).toEqual([false, 1])
 
   // The next delivery is on two phones, and a colleague books it first while this one is refused and cut off.
-  receiving.start()
-  await flushPromises()
-  receiving.form.store = 'S-1'
+  void receiving.start()
+  await vi.waitFor(() => expect(receiving.form.value.lines).toHaveLength(1))
+  receiving.form.value.store = 'S-1'
   server.apiRequest.mockRejectedValueOnce(new RequestError('closed', 409)).mockRejectedValueOnce(lost())
   await receiving.save()
   await receiving.save()
-  receipts.push({ id: 'of a colleague' })
+  const items = [{ spare_part_id: 'P-1', received_qty: 10 }]
+  receipts.push({ id: 'of a colleague', received_by_name: 'Wang', items })
   progress[0]!.remaining_qty = 2
   await receiving.save()
-  expect([receiving.form.lines![0]!.received_qty, receipts.length]).toEqual(['2', 2])
+  expect([receiving.form.value.lines![0]!.received_qty, receipts.length]).toEqual(['2', 2])
   await receiving.save()
   expect(receipts.length).toBe(3)
 })
@@ -263,15 +266,14 @@ test('a receipt that was begun before its lines were there gets them after a clo
   const first = open()
   await OfflineStorage.getAllDrafts()
   await flushPromises()
-  first.receiving.form.remark = '外箱破损'
+  first.receiving.form.value.remark = '外箱破损'
   await nextTick()
   first.close()
 
   server.getPurchaseRequestReceipts.mockResolvedValue(lines)
   const { receiving, close } = open()
-  await vi.waitFor(() => expect(receiving.form.remark).toBe('外箱破损'))
-  await flushPromises()
-  expect(receiving.form.lines).toHaveLength(1)
+  await vi.waitFor(() => expect(receiving.form.value.remark).toBe('外箱破损'))
+  await vi.waitFor(() => expect(receiving.form.value.lines).toHaveLength(1))
   receiving.close()
   close()
 })
@@ -287,19 +289,19 @@ test('goods that were checked off are in their sheet again after a closed app, a
     await shown.load()
     const receiving = scope.run(() => useReceiving(shown))!
     receiving.start()
-    await vi.waitFor(() => expect(receiving.form.lines).toHaveLength(1))
+    await vi.waitFor(() => expect(receiving.form.value.lines).toHaveLength(1))
     await OfflineStorage.getAllDrafts()
     await flushPromises()
     return { receiving, close: () => scope.stop() }
   }
   const first = await open()
-  first.receiving.form.store = 'S-1'
-  first.receiving.form.lines![0]!.batch_no = 'B-77'
+  first.receiving.form.value.store = 'S-1'
+  first.receiving.form.value.lines![0]!.batch_no = 'B-77'
   await nextTick()
   first.close()
 
   const second = await open()
-  await vi.waitFor(() => expect(second.receiving.form.lines![0]!.batch_no).toBe('B-77'))
+  await vi.waitFor(() => expect(second.receiving.form.value.lines![0]!.batch_no).toBe('B-77'))
   // The app is closed before an answer comes.
   server.apiRequest.mockImplementation(async (_, { data } = {}) => {
     receipts.push({ id: 'own', ...(data as object) })
@@ -312,7 +314,7 @@ test('goods that were checked off are in their sheet again after a closed app, a
 
   const third = await open()
   await vi.waitFor(async () => expect(await OfflineStorage.getAllDrafts()).toEqual([]))
-  await vi.waitFor(() => expect(third.receiving.form.lines).toMatchObject([{ batch_no: '' }]))
-  expect([third.receiving.form.store, receipts.length]).toEqual(['', 1])
+  await vi.waitFor(() => expect(third.receiving.form.value.lines).toMatchObject([{ batch_no: '' }]))
+  expect([third.receiving.form.value.store, receipts.length]).toEqual(['', 1])
   third.close()
 })

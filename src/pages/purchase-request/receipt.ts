@@ -1,7 +1,6 @@
 /** What comes in for a request: its lines, what a label says of them, and what the server gets. */
 import type { PurchaseItem, PurchaseReceipt, Receipts } from '@/types'
 import { rounded } from '@/utils/decimals'
-import { isStoredUser, storedUser } from '@/utils/session/current-user'
 import { numberProblem, typedNumber } from '@/utils/text/typed-number'
 import { t } from './texts'
 
@@ -18,6 +17,15 @@ export interface ReceiptLine {
   unit_price: string
   batch_no: string
   isScanned: boolean
+}
+
+export interface ReceiptForm {
+  store: string
+  remark: string
+  /** Null until it is known what is still to come. */
+  lines: ReceiptLine[] | null
+  /** The receipts that its lines reckon with. */
+  known: string[]
 }
 
 const idOf = ({ id, request_item_id }: PurchaseItem) => String(id || request_item_id || '')
@@ -72,7 +80,8 @@ export function findLine<T extends Pick<ReceiptLine, 'spare_part_id' | 'part_no'
 const comes = ({ received_qty }: ReceiptLine) => typedNumber(received_qty) > 0
 
 /** What keeps the goods from being booked, '' when nothing does. */
-export function receiptProblem(lines: readonly ReceiptLine[], store: string): string {
+export function receiptProblem({ lines: all, store }: Pick<ReceiptForm, 'lines' | 'store'>): string {
+  const lines = all ?? []
   if (!store) return t('selectStorageLocationRequired')
   const unreadable = lines.flatMap((line) => [
     numberProblem(line.received_qty, `${line.spare_part_name} · ${t('currentQty')}`),
@@ -87,55 +96,27 @@ export function receiptProblem(lines: readonly ReceiptLine[], store: string): st
   return over ? t('quantityExceedsRemaining', { name: over.spare_part_name }) : ''
 }
 
-export const receiptBody = (lines: readonly ReceiptLine[], storage_location_id: string, remark: string) => ({
-  storage_location_id,
-  remark: remark || null,
-  items: lines.filter(comes).map((line) => ({
+export function receiptBody({ lines, store, remark }: ReceiptForm) {
+  const items = (lines ?? []).filter(comes).map((line) => ({
     request_item_id: line.request_item_id,
     spare_part_id: line.spare_part_id,
     spare_part_name: line.spare_part_name,
     received_qty: typedNumber(line.received_qty),
     unit_price: typedNumber(line.unit_price),
     batch_no: line.batch_no || null,
-  })),
-})
+  }))
+  return { storage_location_id: store, remark: remark || null, items }
+}
 export type ReceiptBody = ReturnType<typeof receiptBody>
 
+/** All that a receipt tells of its lines. Some servers name the parts, and leave out their ids. */
+export const goodsIn = (items: PurchaseReceipt['items'] = [], lines: readonly ReceiptLine[] | null = []) =>
+  items.map(({ spare_part_id, spare_part_name, received_qty }) => {
+    const named = lines?.find((line) => line.spare_part_name === spare_part_name)
+    return `${spare_part_id || named?.spare_part_id} × ${Number(received_qty)}`
+  })
+
 export const receiptId = (receipt: PurchaseReceipt) => String(receipt.id || receipt.receipt_id || '')
-
-function isOwn({ received_by, received_by_name }: PurchaseReceipt): boolean {
-  const { username, name, display_name } = storedUser() ?? {}
-  const named = [received_by, received_by_name].filter(Boolean)
-  return (
-    !named.length || named.some((one) => isStoredUser(one) || [username, name, display_name].includes(one))
-  )
-}
-
-/** The same goods in the same quantities. */
-function isSame(receipt: PurchaseReceipt, { items }: ReceiptBody): boolean {
-  const rest = [...(receipt.items ?? [])]
-  return (
-    rest.length === items.length &&
-    items.every((line) => {
-      const at = rest.findIndex(
-        (one) =>
-          Number(one.received_qty) === line.received_qty &&
-          (one.spare_part_id
-            ? one.spare_part_id === line.spare_part_id
-            : one.spare_part_name === line.spare_part_name),
-      )
-      if (at >= 0) rest.splice(at, 1)
-      return at >= 0
-    })
-  )
-}
-
-/** An own receipt of these goods that wasn't there before. */
-export const findReceipt = (
-  receipts: readonly PurchaseReceipt[],
-  known: ReadonlySet<string>,
-  body: ReceiptBody,
-) => receipts.find((receipt) => !known.has(receiptId(receipt)) && isOwn(receipt) && isSame(receipt, body))
 
 /** The progress as it is with these goods, until it is read again: nobody books them twice. */
 export const withReceipt = ({ receipts, progress }: Receipts, { items }: ReceiptBody): Receipts => ({

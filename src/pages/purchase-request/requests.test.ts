@@ -3,7 +3,7 @@ import * as store from '@/platform/storage/store'
 import { ensureTexts, initLocale } from '@/utils/i18n'
 import { emptyForm, emptyLine, formProblem, requestBody, takeDefaults, takePart } from './form'
 import { itemCount, receivedPercent } from './list'
-import { findLine, findReceipt, receiptBody, receiptLines, receiptProblem } from './receipt'
+import { findLine, receiptLines, receiptProblem } from './receipt'
 
 beforeAll(async () => {
   store.set('kalvio_language', 'zh-CN')
@@ -56,7 +56,8 @@ it.each([
 
 it('names what keeps goods from being booked', () => {
   const [line] = receiptLines(progress, ordered)
-  const problem = (change: object, place = 'S') => receiptProblem([{ ...line!, ...change }], place)
+  const problem = (change: object, place = 'S') =>
+    receiptProblem({ lines: [{ ...line!, ...change }], store: place })
   expect([
     problem({}, ''),
     problem({ received_qty: '0' }),
@@ -65,20 +66,6 @@ it('names what keeps goods from being booked', () => {
   ]).toEqual(['请选择入库仓库', '请填写至少一项数量', '数量超过未到货量: Bearing', ''])
   expect(problem({ received_qty: '1,200' })).toContain('Bearing · 本次数量')
   expect(problem({ unit_price: '-1' })).toContain('Bearing · 单价')
-})
-
-it('knows the receipt that it sent among those of others and older ones', () => {
-  store.set('kalvio_user', JSON.stringify({ user_id: 'U-1', name: 'Li' }))
-  const body = receiptBody(receiptLines(progress, ordered), 'S', '')
-  const goods = [{ spare_part_name: 'Bearing', received_qty: 2 }]
-  const own = { id: 'R-3', received_by_name: 'Li', items: goods }
-  const others = [
-    { id: 'R-1', received_by_name: 'Li', items: goods },
-    { id: 'R-2', received_by_name: 'Wang', items: goods },
-    { id: 'R-4', received_by: 'U-1', items: [{ ...goods[0]!, received_qty: 1 }] },
-  ]
-  expect(findReceipt([...others, own], new Set(['R-1']), body)).toBe(own)
-  expect(findReceipt(others, new Set(['R-1']), body)).toBeUndefined()
 })
 
 it('sends the lines that have a part, and a title made of them', () => {

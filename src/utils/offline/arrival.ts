@@ -8,7 +8,16 @@ import { storedUser } from '../session/current-user'
 type Values = Record<string, unknown>
 type Span = readonly [from: number, to: number]
 
-const personFields = ['created_by', 'user_id', 'operator_id', 'created_by_name', 'user_name', 'operator']
+const personFields = [
+  'created_by',
+  'user_id',
+  'operator_id',
+  'received_by',
+  'created_by_name',
+  'user_name',
+  'operator',
+  'received_by_name',
+]
 
 const isSame = (one: unknown, other: unknown) =>
   typeof one === 'number' || typeof other === 'number'
