@@ -4,6 +4,7 @@ import { known } from '@/composables/reading/known'
 import { useLoad } from '@/composables/reading/load'
 import { useFormPhotos } from '@/composables/writing/form-photos'
 import { useRecordForm } from '@/composables/writing/record-form'
+import { toast } from '@/platform/messages/toast'
 import type { Page } from '@/platform/screens/pages'
 import type { CustomField } from '@/records/custom-fields'
 import type { Equipment } from '@/types'
@@ -199,7 +200,11 @@ export function useWriting(page: Page, opened: string, returnTo?: string) {
     ...writing,
     isNew,
     code,
-    photos,
+    sendingPhotos: photos.sending,
+    async sendPhotos(): Promise<void> {
+      const missing = await photos.send()
+      if (missing) toast(missing)
+    },
     definitions,
     fields,
     record,

@@ -1,6 +1,5 @@
 import { ref } from 'vue'
 import { isLocal } from '@/platform/device/files'
-import { toast } from '@/platform/messages/toast'
 import type { LocalFile } from '@/types'
 import { failureText } from '@/utils/server/failure'
 import { photosText, uploadAll } from './photos'
@@ -18,33 +17,27 @@ export function useFormPhotos({ photos, upload, replace }: FormPhotos) {
   const sending = ref<LocalFile[]>([])
   const end = (file: LocalFile) => (sending.value = sending.value.filter((one) => one !== file))
 
-  /** Answers what is missing, '' when nothing is. */
-  async function send(): Promise<string> {
-    const files = [...new Set(photos())].filter(isLocal)
-    sending.value = files
-    let problem: unknown
-    const { failed } = await uploadAll(files, upload, {
-      onDone(file, address) {
-        replace(file, address)
-        end(file)
-      },
-      onFailed(file, error) {
-        problem = error
-        end(file)
-      },
-    })
-    if (!failed) return ''
-    const reason = failureText(problem, { server: true, fallback: '' })
-    return [photosText({ missing: failed }), reason].filter(Boolean).join(' · ')
-  }
-
   return {
     /** What isn't among them has failed. */
     sending,
-    send,
-    async sendAndTell(): Promise<void> {
-      const missing = await send()
-      if (missing) toast(missing)
+    /** Answers what is missing, '' when nothing is. */
+    async send(): Promise<string> {
+      const files = [...new Set(photos())].filter(isLocal)
+      sending.value = files
+      let problem: unknown
+      const { failed } = await uploadAll(files, upload, {
+        onDone(file, address) {
+          replace(file, address)
+          end(file)
+        },
+        onFailed(file, error) {
+          problem = error
+          end(file)
+        },
+      })
+      if (!failed) return ''
+      const reason = failureText(problem, { server: true, fallback: '' })
+      return [photosText({ missing: failed }), reason].filter(Boolean).join(' · ')
     },
   }
 }
