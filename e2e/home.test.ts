@@ -59,8 +59,10 @@ test('a fault reported in a cellar outlives a closed app and an ended session, a
 
   // The server gets it, but its reply is lost, and then the network.
   const isOrder = (url: URL) => url.pathname.endsWith('/work-orders')
+  let isSent = false
   await context.route(isOrder, async (route) => {
-    await (route.request().method() === 'POST' ? route.continue() : route.abort())
+    await (isSent ? route.abort() : route.continue())
+    isSent ||= route.request().method() === 'POST'
   })
   await server.fail('/work-orders', { method: 'POST', lost: true })
   await page.getByRole('button', { name: '提交报修' }).tap()

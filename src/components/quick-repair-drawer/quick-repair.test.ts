@@ -11,7 +11,8 @@ import { useReportForm } from './report-form'
 
 const api = vi.hoisted(() => ({
   getEquipments: vi.fn(),
-  getWorkOrders: vi.fn(),
+  getNewestOrderIds: vi.fn(),
+  getWorkOrder: vi.fn(),
   getWorkOrderAttachments: vi.fn(),
   createWorkOrder: vi.fn(),
   uploadWorkOrderFile: vi.fn(),
@@ -21,7 +22,8 @@ vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...
 beforeEach(() => {
   vi.resetAllMocks()
   vi.useFakeTimers()
-  api.getWorkOrders.mockResolvedValue({ rows: [] })
+  api.getNewestOrderIds.mockResolvedValue([])
+  api.getWorkOrder.mockImplementation(async (id) => ({ title: titles[id], created_by: 'U-1' }))
   store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
   return setLocale('zh-CN')
 })
@@ -36,13 +38,8 @@ async function send(report: RepairReport, sendsChanged: SendSteps['sendsChanged'
   await vi.runAllTimersAsync()
   return outcome
 }
-const listedAs = (work_order_id: string, title: string) => ({
-  work_order_id,
-  title,
-  equipment_id: 'EQ-1',
-  created_by: 'U-1',
-  created_at: new Date().toISOString(),
-})
+/** Of the orders that the server has. */
+const titles: Record<string, string> = { 'WO-6': '异响', 'WO-7': '漏油', 'WO-8': '异响', 'WO-9': '异响' }
 
 test('what stands still is urgent, and a report needs an equipment and a summary', () => {
   expect([newReport(crane).priority, newReport({ ...crane, status: '故障' }).priority]).toEqual([
@@ -90,16 +87,18 @@ test('a report without an answer is looked for before it is created again', asyn
   const report = { ...newReport(crane), title: '异响' }
   // The reply got lost, the network is there: the user sees a success.
   api.createWorkOrder.mockRejectedValue(noReply())
-  api.getWorkOrders.mockResolvedValueOnce({ rows: [listedAs('WO-7', '漏油'), listedAs('WO-8', '异响')] })
+  api.getNewestOrderIds.mockResolvedValueOnce(['WO-6']).mockResolvedValueOnce(['WO-8', 'WO-7', 'WO-6'])
   expect(await send({ ...report })).toMatchObject({ workOrderId: 'WO-8' })
 
   // Nobody can be asked for a while.
   const lost: RepairReport = { ...report }
-  api.getWorkOrders.mockRejectedValueOnce(noReply()).mockRejectedValueOnce(noReply())
+  api.getNewestOrderIds
+    .mockResolvedValueOnce(['WO-8'])
+    .mockRejectedValueOnce(noReply())
+    .mockRejectedValueOnce(noReply())
   expect(await send(lost)).toBeInstanceOf(Error)
-  const arrived = listedAs('WO-9', '异响')
   expect(await send(lost)).toBeInstanceOf(Error)
-  api.getWorkOrders.mockResolvedValueOnce({ rows: [arrived] })
+  api.getNewestOrderIds.mockResolvedValueOnce(['WO-9', 'WO-8'])
   expect(await send(lost)).toMatchObject({ workOrderId: 'WO-9' })
   expect(api.createWorkOrder).toHaveBeenCalledTimes(2)
 })
@@ -109,10 +108,10 @@ test('what was changed after it had arrived is sent only when the user wants bot
   const lost: RepairReport = { ...newReport(crane), title: '异响' }
   await send(lost)
   lost.title = '异响，冒烟'
-  const arrived = listedAs('WO-9', '异响')
-  api.getWorkOrders.mockResolvedValue({ rows: [arrived] })
-  expect(await send({ ...lost }, async () => false)).toMatchObject({ workOrderId: 'WO-9' })
-  expect(await send({ ...lost }, async () => true)).toMatchObject({ workOrderId: 'WO-10' })
+  api.getNewestOrderIds.mockResolvedValue(['WO-9'])
+  const copy = JSON.parse(JSON.stringify(lost))
+  expect(await send(copy, async () => false)).toMatchObject({ workOrderId: 'WO-9' })
+  expect(await send(lost, async () => true)).toMatchObject({ workOrderId: 'WO-10' })
 })
 
 test('whoever signs in while a report is on its way sends nothing of it', async () => {

@@ -120,7 +120,7 @@ export function useReportForm() {
           if (!(await maySend(sent))) return null
           const kept = await OfflineStorage.getDraft<RepairReport>(id, sent.owner).catch(() => null)
           if (kept && sent.isStored) Object.assign(report, progressOf(kept.data))
-          const result = await sendReport(report, { note, sendsChanged })
+          const result = await sendReport(report, { note, sendsChanged }, sent.owner)
           await forget(sent)
           return result
         })

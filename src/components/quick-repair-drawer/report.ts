@@ -1,12 +1,19 @@
 /** What a fault report holds, and how it becomes a work order: once, whatever happens on the way. */
-import { lookToItsEnd } from '@/composables/writing/sure-write'
-import type { Attempt, Equipment, LocalFile, WorkOrder } from '@/types'
-import { createWorkOrder, getWorkOrderAttachments, getWorkOrders, uploadWorkOrderFile } from '@/utils/api'
+import { sendNew, type Made, type TriedRecord } from '@/composables/writing/record-sending'
+import { newTried, useSureWrite } from '@/composables/writing/sure-write'
+import type { Equipment, LocalFile, Owner, WorkOrder } from '@/types'
+import {
+  createWorkOrder,
+  getNewestOrderIds,
+  getWorkOrder,
+  getWorkOrderAttachments,
+  uploadWorkOrderFile,
+} from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
-import { findArrived } from '@/utils/offline/arrival'
 import { findFile, sendEach, type PhotosSent } from '@/utils/offline/replay'
-import { attemptAfter, grace, newAttempt, refusePicture, timeLeft } from '@/utils/offline/requests'
+import { refusePicture } from '@/utils/offline/requests'
+import { currentOwner } from '@/utils/session/owner'
 import { lookTime, within } from '@/utils/within'
 import type { RepairPriority } from '@/vocabulary/priority'
 
@@ -16,8 +23,8 @@ export interface RepairReport {
   description: string
   priority: RepairPriority
   photos: LocalFile[]
-  /** A try without an answer: the server may have it. */
-  tried?: { body: OrderBody; attempt: Attempt }
+  /** What went out without an answer: the server may have it. */
+  tried?: TriedRecord<OrderBody>
   /** The order that the server made of it; what is left are photos. */
   workOrderId?: string
 }
@@ -58,15 +65,6 @@ const orNothing = <T>(reading: Promise<T>) =>
     return null
   })
 
-/** The order that an earlier try made although its reply got lost. Rejects when nobody could be asked. */
-async function findSent({ body, attempt }: NonNullable<RepairReport['tried']>): Promise<string | undefined> {
-  const query = { page: 1, page_size: 50, equipment_id: body.equipment_id }
-  const reading = getWorkOrders({ ...query, sort_by: 'created_at', order: 'desc' })
-  const listed = await orNothing(within(lookTime, reading))
-  const fields = ['title', 'equipment_id', 'description']
-  return findArrived(listed?.rows ?? [], body, fields, attempt)?.work_order_id
-}
-
 export interface SendSteps {
   /** Keeps how far it got: the next try goes on from there. */
   note(progress: Partial<RepairReport>): Promise<unknown>
@@ -81,36 +79,48 @@ export interface SentReport {
   photos: PhotosSent
 }
 
-/** Rejects when the server refused it, or when nobody knows whether it has all of it. */
-export async function sendReport(report: RepairReport, steps: SendSteps): Promise<SentReport> {
-  const { tried } = report
+/** Makes its order, or finds the one that an earlier try has made. */
+async function makeOrder(
+  report: RepairReport,
+  { note, sendsChanged }: SendSteps,
+  owner: Owner,
+): Promise<Pick<SentReport, 'workOrderId' | 'result'>> {
+  const { tried = newTried<TriedRecord<OrderBody>>() } = report
   const body = bodyOf(report)
-  let { workOrderId } = report
-  let result: SentReport['result'] = null
+  let result: WorkOrder | null = null
+  const send = sendNew(useSureWrite<Made<OrderBody>>(tried), tried, {
+    newest: ({ equipment_id }) => getNewestOrderIds(equipment_id),
+    read: getWorkOrder,
+    says: ({ title, description }: WorkOrder, sent) =>
+      title?.trim() === sent.title && (description ?? sent.description).trim() === sent.description,
+    async create(sent) {
+      await note({ tried })
+      result = await createWorkOrder(sent)
+      return result.work_order_id
+    },
+  })
+  try {
+    const made = await send(body, owner)
+    const isChanged = JSON.stringify(made.body) !== JSON.stringify(body)
+    const { id } = isChanged && (await sendsChanged(made.id)) ? await send(body, owner) : made
+    return { workOrderId: id || undefined, result }
+  } catch (error) {
+    await note({ tried })
+    throw error
+  }
+}
 
-  if (!workOrderId && tried) {
-    const left = Math.min(timeLeft(tried), grace)
-    if (left) await new Promise((resolve) => setTimeout(resolve, left))
-    workOrderId = await lookToItsEnd(tried.attempt, () => findSent(tried))
-    const isChanged = JSON.stringify(tried.body) !== JSON.stringify(body)
-    if (workOrderId && isChanged && (await steps.sendsChanged(workOrderId))) workOrderId = undefined
-  }
-  if (!workOrderId) {
-    const attempt = newAttempt()
-    await steps.note({ tried: { body, attempt } })
-    try {
-      result = await createWorkOrder(body)
-      workOrderId = result.work_order_id || undefined
-    } catch (error) {
-      const left = attemptAfter(attempt, error)
-      await steps.note({ tried: left && { body, attempt: left } })
-      // Mostly only the reply got lost, and the network is there.
-      workOrderId = left && (await findSent({ body, attempt: left }).catch(() => undefined))
-      if (!workOrderId) throw error
-    }
-  }
+/** Rejects when the server refused it, or when nobody knows whether it has all of it. */
+export async function sendReport(
+  report: RepairReport,
+  steps: SendSteps,
+  owner = currentOwner(),
+): Promise<SentReport> {
+  const isResumed = report.workOrderId !== undefined
+  const { workOrderId, result } = isResumed
+    ? { workOrderId: report.workOrderId, result: null }
+    : await makeOrder(report, steps, owner)
   if (!workOrderId) return { workOrderId, result, photos: { missing: report.photos.length, waiting: 0 } }
-  const isResumed = report.workOrderId === workOrderId
   await steps.note({ workOrderId, tried: undefined })
   return { workOrderId, result, photos: await sendPhotos(workOrderId, report, isResumed, steps) }
 }

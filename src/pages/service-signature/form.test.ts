@@ -66,18 +66,20 @@ it('is signed once the server has it, though the answer got lost', async () => {
   const done = vi.fn()
   const customer = 'data:image/png;base64,AA=='
   vi.mocked(addSignature).mockRejectedValue(new Error('no answer'))
-  const sent = async (signedAt: number) => {
-    const record = { ...day, signature_id: 'S-1', signed_at: new Date(signedAt).toISOString() }
-    vi.mocked(getSignatures).mockResolvedValue([record])
+  const signedAs = (path: string) => [{ ...day, signature_id: 'S-1', customer_signature_image_path: path }]
+  const sent = async (after: string) => {
+    // Somebody has signed for that day before.
+    vi.mocked(getSignatures).mockResolvedValue(signedAs(after)).mockResolvedValueOnce(signedAs('a.png'))
     sign.openFor(day)
     sign.form.customer = customer
     void sign.submit(isLeft, done)
+    await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
+    void openQuestion.value!.answer(true)
     await vi.runAllTimersAsync()
     return done.mock.calls.length
   }
-  // Somebody has signed for that day before.
-  expect(await sent(Date.now() - 3_600_000)).toBe(0)
-  expect(await sent(Date.now())).toBe(1)
+  expect(await sent('a.png')).toBe(0)
+  expect(await sent('b.png')).toBe(1)
 })
 
 it('keeps what somebody else has signed for the same work, and asks before it is replaced', async () => {

@@ -7,11 +7,10 @@ import { merging } from '@/composables/writing/changes'
 import { useDraft } from '@/composables/writing/drafts'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/messages/toast'
-import type { Attempt } from '@/types'
 import { addSignature, getSignatureCards, getSignatures } from '@/utils/api'
-import { findArrived } from '@/utils/offline/arrival'
 import { RequestError } from '@/utils/server/request-error'
 import { getStoredUserId } from '@/utils/session/current-user'
+import { currentOwner } from '@/utils/session/owner'
 import type {
   PendingSignatureGroup,
   ServiceDay,
@@ -41,19 +40,11 @@ const newForm = () => ({
   technician: '',
 })
 
-/** The record of a submission whose answer got lost. */
-async function findSigned(body: SignatureBody, attempt: Attempt) {
-  const { customer_id, technician_id, service_date } = body
-  const signed = await getSignatures({
-    date_from: service_date,
-    date_to: service_date,
-    customer_id,
-    technician_id,
-  })
-  const records = signed
-    .filter((one) => !body.technician_signature_base64 || one.has_technician_signature)
-    .map((one) => ({ ...one, created_at: one.signed_at }))
-  return findArrived(records, body, ['service_date', 'customer_signer_name', 'remarks'], attempt)
+/** What is signed for that work by now; null when nobody has signed. */
+async function readSigned({ customer_id, technician_id, service_date }: ServiceDay) {
+  const filter = { date_from: service_date, date_to: service_date, customer_id, technician_id }
+  const isIt = (one: ServiceDay) => one.customer_id === customer_id && one.technician_id === technician_id
+  return (await getSignatures(filter)).find(isIt) ?? null
 }
 
 /** What is written beside the signatures. */
@@ -66,21 +57,27 @@ const signedIn = (signed?: ServiceSignatureRecord | null) => ({
   remarks: signed?.remarks || null,
 })
 
+/** A drawing comes back as an address: it has arrived when there is one that wasn't there before. */
+function hasArrived(
+  body: SignatureBody,
+  before: ServiceSignatureRecord | null,
+  now: ServiceSignatureRecord | null,
+): boolean {
+  const [old, found] = [signedIn(before), signedIn(now)]
+  const isNew = (who: Signer) => found[who] !== null && found[who] !== old[who]
+  return (['customer', 'technician'] as const).every((who) => !body[`${who}_signature_base64`] || isNew(who))
+}
+
 /**
  * What somebody else has signed meanwhile for the same work stays. Null when it isn't to be sent. `tried` went out from
  * here before, and nobody has heard how that ended: the signatures that are there by now may be its own.
  */
 async function withOthers(
   body: SignatureBody,
+  now: ServiceSignatureRecord,
   before: ServiceSignatureRecord | null,
   tried: readonly Words[],
 ): Promise<SignatureBody | null> {
-  const { customer_id, technician_id, service_date } = body
-  const filter = { date_from: service_date, date_to: service_date, customer_id, technician_id }
-  const now = (await soon(getSignatures(filter)))?.find(
-    (one) => one.customer_id === customer_id && one.technician_id === technician_id,
-  )
-  if (!now) return body
   const [theirs, known] = [signedIn(now), signedIn(before)]
   const wordsOf = (one: Words) => ({ signer: one.customer_signer_name, remarks: one.remarks })
   const own = {
@@ -96,7 +93,7 @@ async function withOthers(
     signer: t('signerName'),
     remarks: t('remarks'),
   })
-  if (!(await mayReplace(`${now.customer_name || customer_id} ${service_date}`))) return null
+  if (!(await mayReplace(`${now.customer_name || now.customer_id} ${now.service_date}`))) return null
   // A name belongs to its signature.
   return { ...body, remarks, ...(!body.customer_signature_base64 && { customer_signer_name: signer }) }
 }
@@ -239,7 +236,10 @@ export function useSignForm() {
           ...(form.customer && { customer_signature_base64: form.customer }),
           ...(form.technician && { technician_signature_base64: form.technician }),
         }
-        const body = await withOthers(entered, record.value, tried)
+        const owner = currentOwner()
+        // Undefined when nobody tells it in time.
+        const now = await soon(readSigned(entered))
+        const body = now ? await withOthers(entered, now, record.value, tried) : entered
         if (!body) return toast(translate('common.notSaved'))
         try {
           await write(
@@ -249,7 +249,8 @@ export function useSignForm() {
               if (!reply?.success && !reply?.data) throw new RequestError(t('submitFailed'), 400)
               return reply
             },
-            (attempt) => findSigned(body, attempt),
+            async () => (now !== undefined && hasArrived(body, now, await readSigned(body))) || undefined,
+            owner,
           )
         } catch (error) {
           const { customer_signer_name, remarks } = body
