@@ -26,7 +26,7 @@ const tellWait = (ms: number) =>
  * Looks for a try until it is found or can't arrive any more. One whose end nobody has seen left a tab that was closed:
  * a slow server may be at it still.
  */
-export async function lookToItsEnd<R>(
+async function lookToItsEnd<R>(
   attempt: Attempt,
   question: () => Promise<R | undefined>,
   tell = tellWait,
@@ -53,27 +53,24 @@ export const newTried = <T extends Tried>() => reactive<Tried>({ unsure: {}, for
 /**
  * For writes that aren't queued. One without an answer may have arrived: what it changes is read before it is sent
  * again, and while nobody answers that either, it isn't sent. `arrived` answers what to go on with when the change is
- * there, and undefined when it isn't. It gets the time in which the write was tried: see `findArrived`.
+ * there, and undefined when it isn't.
  */
 export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
   const forget = (key: string) => void delete tried.unsure[key]
   const underWay = new Map<string, Promise<R>>()
   /** The others come from another tab, or from before a restart. */
   const ownTries = new WeakSet<Attempt>()
-  const lookAgain = (earlier: Attempt, arrived: (attempt: Attempt) => Promise<R | undefined>) => {
-    const question = () => look(() => arrived(earlier))
-    return ownTries.has(toRaw(earlier)) ? question() : lookToItsEnd(earlier, question)
-  }
 
   async function writeNow(
     key: string,
     send: () => Promise<R>,
-    arrived: (attempt: Attempt) => Promise<R | undefined>,
+    arrived: () => Promise<R | undefined>,
     owner = currentOwner(),
   ): Promise<R> {
     const earlier = tried.unsure[key]
     if (earlier) {
-      const found = await lookAgain(earlier, arrived)
+      const isOwn = ownTries.has(toRaw(earlier))
+      const found = await (isOwn ? look(arrived) : lookToItsEnd(earlier, () => look(arrived)))
       if (found !== undefined) {
         forget(key)
         return found
@@ -82,7 +79,6 @@ export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
     // Somebody else may have signed in while it waited, or its user has changed the tenant.
     if (!isAtWork(owner)) throw failure('cancelled')
     const attempt = newAttempt()
-    if (earlier) attempt.from = earlier.from
     ownTries.add(attempt)
     tried.unsure[key] = attempt
     try {
@@ -98,7 +94,7 @@ export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
       const over = { ...attempt, to: Math.min(attempt.to, Date.now() + grace) }
       ownTries.add(over)
       tried.unsure[key] = over
-      const found = await look(() => arrived(over)).catch(() => undefined)
+      const found = await look(arrived).catch(() => undefined)
       if (found === undefined) throw error
       forget(key)
       return found
@@ -106,19 +102,9 @@ export function useSureWrite<R>(tried: Tried = { unsure: {} }) {
   }
 
   /** Whoever has closed its question and asks for the same again waits for the same answer. */
-  function write(...[key, ...how]: Parameters<typeof writeNow>): Promise<R> {
+  return function write(...[key, ...how]: Parameters<typeof writeNow>): Promise<R> {
     const writing = underWay.get(key) ?? writeNow(key, ...how).finally(() => underWay.delete(key))
     underWay.set(key, writing)
     return writing
   }
-
-  /** Whether an earlier try has arrived, for a caller that would now write something else in its place. */
-  async function lookFor(key: string, arrived: (attempt: Attempt) => Promise<R | undefined>) {
-    const earlier = tried.unsure[key]
-    const found = earlier && (await lookAgain(earlier, arrived))
-    // What was found is found again when the caller's next step fails.
-    if (found === undefined) forget(key)
-    return found
-  }
-  return Object.assign(write, { lookFor })
 }

@@ -104,22 +104,3 @@ export function hasArrived(
   const equal = records.filter((record) => hasSameValues(record, values, fields) && isBy(user, record))
   return isOneForEach(equal.map(timesOf), around(spanOf(attempt), others))
 }
-
-/**
- * The record that the user's last try to send `body` has made, among those that the server lists: alike in `fields`, the
- * first of which no record lacks, and of that time. `timeless`: the records say all that was written, so that one for which
- * the server tells no time is it, too.
- */
-export function findArrived<T extends object>(
-  records: readonly T[],
-  body: object,
-  fields: readonly string[],
-  attempt: Attempt,
-  { timeless = false } = {},
-): T | undefined {
-  const user = storedUser() ?? {}
-  const isOfThen = (times: number[]) => (times.length ? isOneForEach([times], [spanOf(attempt)]) : timeless)
-  const isIt = (record: Values) =>
-    hasSameValues(record, body as Values, fields) && isBy(user, record) && isOfThen(timesOf(record))
-  return records.find((record) => isIt(record as Values))
-}
