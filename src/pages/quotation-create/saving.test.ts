@@ -5,16 +5,17 @@ import { idOf, type Quotation, type QuotationItem } from '@/components/quotation
 import { openQuestion } from '@/composables/asking/confirm'
 import { usePage } from '@/platform/screens/pages'
 import { mountScreen } from '@/platform/test-screen'
-import { apiRequest } from '@/utils/api'
+import { apiRequest, uploadImage } from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { RequestError } from '@/utils/server/request-error'
 import type { QuotationPayload } from './form'
-import { buildEditableItem } from './rows'
+import { buildEditableItem, groupRows } from './rows'
 import { useWriting, type Writing } from './writing'
 
 vi.mock('@/utils/server/request', async (original) => ({
   ...(await original<object>()),
   apiRequest: vi.fn(),
+  uploadImage: vi.fn(),
 }))
 beforeAll(() => setLocale('zh-CN'))
 
@@ -120,4 +121,20 @@ test('a quotation that arrived is known again, whatever the server makes of its 
   writing.form.value.period.choice = 'C-1'
   await writing.save()
   expect([writing.isOpen.value, stored.length]).toEqual([false, 1])
+})
+
+test('a photo that was on its way when its form was left is still on its way when it is opened again', async () => {
+  let arrive!: (address: string) => void
+  vi.mocked(uploadImage).mockReturnValue(new Promise((resolve) => (arrive = resolve)))
+  const first = await open('')
+  first.form.value.rows = [buildEditableItem(item('Rope', 12.5), 0)]
+  first.photos.add(groupRows(first.form.value.rows)[0]!, 'before', ['local://a/a.jpg'])
+  await vi.waitFor(async () => expect(await first.keep()).toBe(true))
+  close()
+
+  const again = await open('')
+  await vi.waitFor(() => expect(again.photos.sending.value).toEqual(['local://a/a.jpg']))
+  arrive('/a.jpg')
+  await vi.waitFor(() => expect(again.form.value.rows[0]!.before).toEqual(['/a.jpg']))
+  expect(uploadImage).toHaveBeenCalledOnce()
 })

@@ -122,15 +122,21 @@ export function useWriting(page: Page, opened: string) {
   const photos = useRowPhotos(() => form.value.rows, writing.keep)
   const isReady = ref(!opened)
 
+  async function open(...record: Parameters<typeof writing.open>): Promise<void> {
+    await writing.open(...record)
+    // Those that were on their way when it was left.
+    void photos.send()
+  }
+
   async function begin(): Promise<void> {
-    if (!opened) return writing.open()
+    if (!opened) return open()
     try {
       const quotation = await getQuotation(opened)
       if (!quotation || !idOf(quotation)) throw new Error('no quotation')
       origins = await originsOf(quotation)
       const written = formOf(quotation)
       written.quotation_date ||= todayYmd()
-      void writing.open(opened, written, quotation)
+      void open(opened, written, quotation)
       isReady.value = true
     } catch (error) {
       writeLog('warn', 'pages/quotation-create', '[Quotation] load:', error)
