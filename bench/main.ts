@@ -21,7 +21,6 @@ for (const [name, measure] of Object.entries({
 })) {
   console.log(`Measuring ${name} …`)
   // One after the other: side by side they would slow each other.
-  // oxlint-disable-next-line no-await-in-loop
   results.push(...(await measure(demo)))
 }
 print(results)

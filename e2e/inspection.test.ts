@@ -209,7 +209,6 @@ test('two phones and two tabs inspect one group, and no answer is lost or made u
   await Promise.all([context.setOffline(false), other.context().setOffline(false)])
   // By itself: whoever finds its answers missing on the server sends them again, and everybody looks now and then.
   for (const [name, value] of answers) {
-    // oxlint-disable-next-line no-await-in-loop
     await expect(item(other, name).locator('input')).toHaveValue(value, { timeout: 60_000 })
   }
   await item(other, '现场照片').getByRole('button', { name: '拍照' }).tap()

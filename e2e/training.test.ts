@@ -51,7 +51,6 @@ test('a course leads from its first lesson to the passed exam, though replies ge
   await course.getByRole('button', { name: '考试' }).tap()
   await page.getByRole('radio', { name: 'B. 19.5%' }).tap()
   for (const answer of ['锁定能源', '强制通风', '检测气体']) {
-    // oxlint-disable-next-line no-await-in-loop
     await page.getByRole('checkbox', { name: answer }).tap()
   }
   await page.goBack()

@@ -7,7 +7,6 @@ const next = setImmediate
 /** What a closed screen still stores ends before the page goes on which it runs. */
 afterAll(async () => {
   for (let turn = 0; turn < 300; turn++) {
-    // oxlint-disable-next-line no-await-in-loop -- each turn may begin another step
     await new Promise((resolve) => next(resolve))
   }
 })

@@ -2,6 +2,5 @@
 export type LogLevel = 'debug' | 'log' | 'info' | 'warn' | 'error'
 
 export function writeLine(level: LogLevel, text: string, ...details: unknown[]): void {
-  // oxlint-disable-next-line no-console
   console[level](text, ...details)
 }

@@ -45,10 +45,8 @@ export async function findEquipment(
 
   for (const word of distinct(words)) {
     // One after the other: mostly the first word is the right one.
-    // oxlint-disable-next-line no-await-in-loop
     const read = isId(word) ? await ask(getEquipment(word)) : undefined
     if (read?.equipment_id && (!strict || matches(read, word))) return read
-    // oxlint-disable-next-line no-await-in-loop
     const found = ((await ask(search(word)))?.rows ?? []).filter(({ equipment_id }) => equipment_id)
     const match = found.find((listed) => matches(listed, word))
     if (match) return complete(match)

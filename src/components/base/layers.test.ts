@@ -318,10 +318,8 @@ it('takes taps at once only when it opens at once after one', async () => {
   const takesTaps: boolean[] = []
   for (const at of [1020, 1600]) {
     now.mockReturnValue(at)
-    // oxlint-disable-next-line no-await-in-loop
     await sheet.setProps({ open: true })
     takesTaps.push(dialog()!.parentElement!.matches('.at-once'))
-    // oxlint-disable-next-line no-await-in-loop
     await sheet.setProps({ open: false })
   }
   expect(takesTaps).toEqual([true, false])

@@ -8,7 +8,6 @@ async function goOn(): Promise<void> {
   isGoing = true
   while (waiting.size) {
     // One after the other is the point.
-    // oxlint-disable-next-line no-await-in-loop
     await drawn()
     const [next] = waiting
     if (next) waiting.delete(next)

@@ -36,7 +36,6 @@ export async function finishCloses(): Promise<void> {
   try {
     for (const { id } of await OfflineStorage.getDraftsByType('close')) {
       const record = id.slice('close_'.length)
-      // oxlint-disable-next-line no-await-in-loop -- there is hardly ever more than one
       await inOneTab(`send ${record}`, () => finish(record, id))
     }
   } catch (error) {

@@ -11,8 +11,6 @@ export async function readPages<T>(
 ): Promise<T[]> {
   const rows = new Map<string, T>()
   for (let page = 1; ; page += 1) {
-    // Each page tells whether there is another one.
-    // oxlint-disable-next-line no-await-in-loop
     const { items = [], total } = await ask(page)
     const before = rows.size
     for (const row of items) if (!rows.has(id(row))) rows.set(id(row), row)

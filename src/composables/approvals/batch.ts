@@ -40,8 +40,6 @@ async function readAll(
   const read = new Map<string, ApprovalRecord>()
   for (let page = 1; ; page++) {
     const known = read.size
-    // Each page tells whether there is another one.
-    // oxlint-disable-next-line no-await-in-loop
     const { rows } = await ask({ page, page_size: 100 })
     rows.forEach((row) => read.set(recordIdOf(row), row))
     // The server may send fewer than were asked for, but not fewer than the screen's own pages hold.

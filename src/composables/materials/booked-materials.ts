@@ -40,7 +40,7 @@ export function useBookedMaterials(): BookedMaterials {
   async function showWaiting() {
     const isCurrent = latest.start()
     for (const { id, value } of orders.value) {
-      // oxlint-disable-next-line no-await-in-loop -- they share one queue
+      // One after the other: they share one queue.
       if (value.value?.length) await strikeArrived('material', id, value.value)
     }
     const found = await pendingRows('material', orderIds.value, (entry, body) => ({

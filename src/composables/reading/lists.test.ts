@@ -215,7 +215,6 @@ describe('a list that is kept', () => {
     const older: string[] = []
     for (const reason of [noReply(new PlatformError('network', ''), ''), new RequestError('no', 500)]) {
       waiting.at(-1)!.refuse(reason)
-      // oxlint-disable-next-line no-await-in-loop
       await settle()
       older.push(list.older.value)
       void list.load()

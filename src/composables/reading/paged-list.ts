@@ -132,8 +132,6 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
     }
     let fresh = await readPage(1)
     if (wanted !== 'shown' || !before) return fresh
-    // Each page tells whether there is another one.
-    // oxlint-disable-next-line no-await-in-loop
     while (fresh.more && !reaches(fresh, before)) fresh = joined(fresh, await readPage(fresh.page + 1))
     return withRest(fresh, shown() ?? before)
   }

@@ -167,10 +167,8 @@ export async function strikeArrived(
   )
   for (const entry of entries) {
     // One after the other: of two equal writes the first may be the only one that has arrived.
-    // oxlint-disable-next-line no-await-in-loop
     const sent = await OfflineStorage.readSentWrites(owner)
     if (!hasArrived(entry, records, { user: storedUser() ?? {}, sent })) continue
-    // oxlint-disable-next-line no-await-in-loop
     await OfflineStorage.completeRequest(entry.id, owner)
   }
 }

@@ -123,7 +123,6 @@ export async function sendOrderPhotos(
   for (const workOrderId of orders) {
     const address = path`/api/v1/work-orders/${workOrderId}/attachments`
     try {
-      // oxlint-disable-next-line no-await-in-loop -- in the order in which they were chosen
       const outcome = await sendOrQueue(null, {
         url: address,
         body: {},

@@ -201,7 +201,6 @@ it('keeps what two people have changed, and asks about what both have', async ()
     const theirs = isReplaced ? 'never' : 'next week'
     stored[0]!.remark = theirs
     const saving = again.save()
-    // oxlint-disable-next-line no-await-in-loop
     await vi.waitFor(() => expect(openQuestion.value?.message).toContain(`Remark: ${theirs}`))
     await openQuestion.value!.answer(isReplaced)
     await saving

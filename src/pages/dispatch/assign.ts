@@ -107,7 +107,7 @@ export function useChoice(item: () => UnassignedItem, staff: ReturnType<typeof u
     async check(): Promise<Qualification | null> {
       for (;;) {
         const asked = chosen.value
-        // oxlint-disable-next-line no-await-in-loop -- another one may be chosen meanwhile
+        // Another one may be chosen meanwhile.
         const found = (await qualification.load()) ?? null
         if (asked === chosen.value) return found
       }

@@ -159,7 +159,6 @@ test('the reason of a refusal is there again when its question was closed, for i
   ]) {
     const next = ask(id!)
     expect(next.text.value).toBe(text)
-    // oxlint-disable-next-line no-await-in-loop
     await next.close()
   }
 })

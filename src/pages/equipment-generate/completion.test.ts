@@ -63,10 +63,8 @@ async function open() {
 it('has no plan as long as template or components are unknown, and another try', async () => {
   for (const broken of [api.apiRequest, api.getEquipments, api.getEquipmentTypes]) {
     broken.mockRejectedValueOnce(noAnswer)
-    // oxlint-disable-next-line no-await-in-loop
     const { state, close } = await open()
     expect([state.failed.value, state.rows.value, state.canGenerate.value]).toEqual([true, [], false])
-    // oxlint-disable-next-line no-await-in-loop
     await state.load()
     expect([state.failed.value, state.rows.value.length, state.canGenerate.value]).toEqual([false, 2, true])
     close()

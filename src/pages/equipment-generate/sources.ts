@@ -23,7 +23,6 @@ import type { Family, StructureTemplateLeaf } from './plan'
 export async function readComponents(parent_equipment_id: string): Promise<Equipment[]> {
   const found: Equipment[] = []
   for (let page = 1; ; page++) {
-    // oxlint-disable-next-line no-await-in-loop -- a page tells whether there is another
     const { rows, total, more } = await getEquipments({ parent_equipment_id, page, page_size: 200 })
     found.push(...rows)
     if (!rows.length || (total === undefined ? !more : found.length >= total)) return found

@@ -45,7 +45,6 @@ it('tells the server each second once, whatever gets lost on the way', async () 
     await Promise.all([first, progress.send(lesson)])
   }
   for (let i = 0; i < 200; i++) {
-    // oxlint-disable-next-line no-await-in-loop
     await study()
   }
   isFine = true

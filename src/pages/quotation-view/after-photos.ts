@@ -94,7 +94,6 @@ export function useAfterPhotos(shown: ShownQuotation) {
   async function save(group: ItemGroup, photos: string[]): Promise<void> {
     for (const item of group.items) {
       // One after another: what was saved before a failure stays.
-      // oxlint-disable-next-line no-await-in-loop
       show([item], itemId(item) ? await saveItem(itemId(item), photos) : photos)
     }
   }

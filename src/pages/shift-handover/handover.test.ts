@@ -95,10 +95,8 @@ describe('on a server', () => {
   it('takes away one of two equal items', async () => {
     const three = ['Li', 'Wang', 'Li'].map((assignee) => item('Lamp', assignee))
     for (const left of [three.slice(1), three.slice(0, 2), [three[0]!, three[2]!]]) {
-      // oxlint-disable-next-line no-await-in-loop
       const writing = await open({ pending_items: three })
       writing.form.value.pending_items = left
-      // oxlint-disable-next-line no-await-in-loop
       await writing.save()
       expect(items[0]!.pending_items).toEqual(left)
     }

@@ -79,17 +79,14 @@ it('books a cost once, also when its reply is lost and the lines are read before
     ['', 4],
     ['crane hire', 6],
   ] as const) {
-    // oxlint-disable-next-line no-await-in-loop
     await shown.renew()
     shown.form.open()
     fill(shown)
-    // oxlint-disable-next-line no-await-in-loop
     await loseReply()
     shown.form.discard()
     shown.form.open()
     fill(shown)
     shown.form.form.value.description = description
-    // oxlint-disable-next-line no-await-in-loop
     await shown.form.save()
     expect([lines.length, lines.at(-1)!.description]).toEqual([count, description])
   }

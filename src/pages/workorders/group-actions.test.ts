@@ -294,7 +294,6 @@ it('keeps a cost that is half filled in when a stray tap chooses another order o
   for (const tap of [() => costs.pick(costs.orders.value[1]!), () => costs.edit({ id: 'C-1' })]) {
     const tapped = tap()
     void openQuestion.value?.answer(false)
-    // oxlint-disable-next-line no-await-in-loop
     await tapped
     expect([costs.target.value?.work_order_id, costs.form.form.value.description]).toEqual(['WO-1', '吊装'])
   }

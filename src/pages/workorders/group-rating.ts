@@ -117,7 +117,6 @@ export function useGroupRating(replace: Replace) {
     let isSilent = false
     for (const row of rows.value) {
       // Behind a silent server the others only wait for the network: each would hold the panel for a while.
-      // oxlint-disable-next-line no-await-in-loop
       const outcome: Sent<unknown> = await send(row, text, isSilent || !storedToken(), owner).catch(
         (error: unknown) => ({ refused: error }),
       )
@@ -129,7 +128,6 @@ export function useGroupRating(replace: Replace) {
           row.order.work_order_id,
           outcome.refused,
         )
-        // oxlint-disable-next-line no-await-in-loop
         const now = await soon(getWorkOrder(row.order.work_order_id))
         if (now?.rating) {
           taken.push(row.order.work_order_id)

@@ -27,7 +27,6 @@ export async function pick(options: PickOptions): Promise<LocalFile[]> {
   const pictures: LocalFile[] = []
   for (const file of chosen.slice(0, count)) {
     // One after the other: nine photos decoded at once take the memory of a small phone.
-    // oxlint-disable-next-line no-await-in-loop
     pictures.push(await keep(file, compress))
   }
   return pictures

@@ -32,10 +32,8 @@ export async function scan(): Promise<string | null> {
           video.srcObject = stream
           const [codes] = await Promise.all([loadDetector(), video.play()])
           while (!closed.signal.aborted) {
-            // oxlint-disable-next-line no-await-in-loop -- one picture after the other
             const [code] = await codes.detect(video)
             if (code?.rawValue) return resolve(code.rawValue)
-            // oxlint-disable-next-line no-await-in-loop
             await new Promise((next) => setTimeout(next, pause))
           }
         } catch (error) {

@@ -104,9 +104,7 @@ export const removeOldest = (kind: Kind, { before, most = Infinity, keep }: Whic
     for (const key of keys) {
       if (removed >= most) break
       const [, tenantId = '', userId = '', id = ''] = key
-      // oxlint-disable-next-line no-await-in-loop -- no more than needed
       if (await keep?.(shelvesIn(transaction), { tenantId, userId, id })) continue
-      // oxlint-disable-next-line no-await-in-loop
       await answer(records.delete(key))
       removed++
     }

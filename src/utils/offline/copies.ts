@@ -31,7 +31,6 @@ function copies<T extends object>(kind: CopyKind, idField: string, word: string)
       await database.change(async (open) => {
         const shelf = open(kind, currentOwner())
         for (const record of usable) {
-          // oxlint-disable-next-line no-await-in-loop -- in the order in which they came
           await shelf.put(String(idOf(record)), { ...cleanDataForStorage(record), timestamp } as never)
         }
       })

@@ -35,17 +35,14 @@ export async function sendEach<T>(
   const lost = { missing: 0, waiting: 0 }
   while (left.length) {
     try {
-      // oxlint-disable-next-line no-await-in-loop
       await send(left[0]!)
     } catch (error) {
       if (!isLost(error)) throw error
       writeLog('warn', 'utils/offline-storage', '[OfflineStorage] a file is missing:', error)
-      // oxlint-disable-next-line no-await-in-loop
       const isKept = isRefusal(statusOf(error)) && (await keep(left[0]!, error))
       lost[isKept ? 'waiting' : 'missing']++
     }
     left.shift()
-    // oxlint-disable-next-line no-await-in-loop
     await next([...left])
   }
   return lost

@@ -50,7 +50,6 @@ export function useTags(looks: () => readonly TagLook[], draw: DrawTag): Readonl
       for (const [index, [key, look]] of missing.entries()) {
         next.set(key, tryDrawing(look))
         tried.add(key)
-        // oxlint-disable-next-line no-await-in-loop
         if (index % inOneGo === inOneGo - 1) await new Promise((resolve) => setTimeout(resolve))
       }
       made.value = next
