@@ -4,7 +4,7 @@ import * as http from '@/platform/network/http'
 import { loading } from '@/platform/messages/loading'
 import * as pages from '@/platform/screens/pages'
 import { toast } from '@/platform/messages/toast'
-import type { LocalFile, Off, WorkOrderFileKind } from '@/types'
+import type { LocalFile, WorkOrderFileKind } from '@/types'
 import { path } from './address'
 import { translate } from '../i18n'
 import { writeLog } from '../log'
@@ -62,41 +62,27 @@ function endSession(): void {
     .catch((error: unknown) => log('error', '[API] sign-in screen did not open:', error))
 }
 
-const isPassing = (status: number) => status === 0 || status === 408 || status === 429 || status >= 500
+const isPassing = ({ status, detail }: RequestError) =>
+  status === undefined
+    ? isFailure(detail, 'timeout', 'network', 'failed')
+    : status === 408 || status === 429 || status >= 500
 
 /** Downloads a file from an absolute address. A passing failure is tried once more, with a word to the user. */
 export async function downloadWithRetry(url: string): Promise<LocalFile> {
   const headers = transferHeaders(url)
-  let closeOverlay: Off | undefined
-  try {
-    const first = await download(url, headers)
-    if (!(first.error && first.again)) return fileOf(first)
-    closeOverlay = loading(translate('request.retrying'))
-    return fileOf(await download(url, headers))
-  } finally {
-    closeOverlay?.()
-  }
+  const first = await download(url, headers).catch((error: RequestError) => error)
+  if (typeof first === 'string') return first
+  if (!isPassing(first)) throw first
+  const end = loading(translate('request.retrying'))
+  return download(url, headers).finally(end)
 }
 
-type Download = { file: LocalFile; error?: undefined } | { error: RequestError; again: boolean }
-
-async function download(url: string, headers: Record<string, string>): Promise<Download> {
-  try {
-    const { status, file } = await http.download({ url, headers })
-    if (isSuccess(status) && file) return { file }
-    return {
-      error: new RequestError(translate('request.downloadRefused', { status }), status),
-      again: isPassing(status),
-    }
-  } catch (error) {
-    const again = isFailure(error, 'timeout', 'network', 'failed') && error.message !== ''
-    return { error: noReply(error, translate('request.downloadFailed')), again }
-  }
-}
-
-function fileOf(result: Download): LocalFile {
-  if (result.error) throw result.error
-  return result.file
+async function download(url: string, headers: Record<string, string>): Promise<LocalFile> {
+  const { status, file } = await http.download({ url, headers }).catch((error: unknown) => {
+    throw noReply(error, translate('request.downloadFailed'))
+  })
+  if (isSuccess(status) && file) return file
+  throw new RequestError(translate('request.downloadRefused', { status }), status)
 }
 
 /** Sends a file and answers the decoded reply, or the address that stands there as plain text. */
