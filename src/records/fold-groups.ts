@@ -28,13 +28,11 @@ export interface FoldOptions {
   times?: readonly string[]
   /** With '>=' the later of two orders of the same time gives the group its dates. */
   later?: '>' | '>='
-  /** Adds what a screen wants to know beyond this, once for each order of a group. */
-  extend?(group: FoldedGroup, order: WorkOrder): void
 }
 
 /** Groups in order of first appearance, then single orders, the newest first. */
 export function foldGroups(orders: readonly WorkOrder[], options: FoldOptions = {}): FoldedOrder[] {
-  const { status, times = ['created_at'], later = '>', extend } = options
+  const { status, times = ['created_at'], later = '>' } = options
   const groups = new Map<string, FoldedGroup>()
   const singles: SingleOrder[] = []
   const timeOf = new Map<FoldedOrder, number>()
@@ -61,7 +59,6 @@ export function foldGroups(orders: readonly WorkOrder[], options: FoldOptions = 
       for (const field of dateFields) group[field] = text(order[field]) || group[field]
     }
     addToGroup(group, order, status)
-    extend?.(group, order)
   }
 
   const folded: FoldedOrder[] = [...groups.values(), ...singles]

@@ -61,7 +61,7 @@ describe('useSearch', () => {
 
   it('asks once for the latest text, drops late replies and clears at once', async () => {
     const { waiting, ask } = answers<string[]>()
-    const { text, rows, searching } = useSearch({ find: ask, keep: (row, wanted) => row.includes(wanted) })
+    const { text, rows, searching } = useSearch({ find: ask })
     text.value = 'bear'
     vi.advanceTimersByTime(299)
     expect(searching.value).toBe(true)
@@ -70,7 +70,7 @@ describe('useSearch', () => {
     expect(waiting.map(({ asked }) => asked)).toEqual(['bearing'])
     text.value = 'belt'
     vi.advanceTimersByTime(300)
-    waiting[1]!.give(['belt 1', 'pulley'])
+    waiting[1]!.give(['belt 1'])
     await vi.advanceTimersByTimeAsync(0)
     waiting[0]!.give(['bearing 1'])
     await vi.advanceTimersByTimeAsync(0)

@@ -4,12 +4,8 @@ import { usePause } from './pause'
 
 export interface SearchOptions<T> {
   find(text: string): Promise<T[]>
-  /** Wait after the last change, in ms. */
-  delay?: number
   /** Old results go as soon as a new search starts; else they stay until the reply. */
   clearAtStart?: boolean
-  /** Filters the reply again: servers match more loosely than people expect. */
-  keep?(row: T, text: string): boolean
   failed?(error: unknown): void
 }
 
@@ -30,15 +26,9 @@ export interface Search<T> {
 
 /** Search as you type: one request for the latest text, late replies dropped. */
 export function useSearch<T>(options: SearchOptions<T>): Search<T> {
-  const { find, delay, clearAtStart = false, keep, failed } = options
+  const { find, clearAtStart = false, failed } = options
   const text = ref('')
-  const found = useLoad(
-    async (wanted: string) => {
-      const rows = await find(wanted)
-      return keep ? rows.filter((row) => keep(row, wanted)) : rows
-    },
-    { failed },
-  )
+  const found = useLoad(find, { failed })
 
   async function now(): Promise<void> {
     pause.cancel()
@@ -46,7 +36,7 @@ export function useSearch<T>(options: SearchOptions<T>): Search<T> {
     if (wanted) await found.load(wanted)
     else found.clear()
   }
-  const pause = usePause(now, delay)
+  const pause = usePause(now)
 
   watch(
     text,
