@@ -1,7 +1,6 @@
 /** What inspections found to be replaced, and which finding an item of a quotation comes from. */
 import { pickLocalizedText } from '@/records/localized-record'
 import { getAggregateReportAbnormalItems } from '@/utils/api'
-import { readList, readRecord } from '@/utils/server/replies'
 import { addressesOf } from './photos'
 import { checkItemName, type Source } from './quotation'
 
@@ -24,8 +23,8 @@ export type ReportFinding = Finding & { report: string }
 
 /** What a report wants replaced. */
 export async function readFindings(report: string): Promise<ReportFinding[]> {
-  const reply = readRecord(await getAggregateReportAbnormalItems(report, { verdict: 'replace' }))
-  return readList<Finding>(reply, ['items']).map((finding) => ({ ...finding, report }))
+  const { rows } = await getAggregateReportAbnormalItems<Finding>(report, { verdict: 'replace' })
+  return rows.map((finding) => ({ ...finding, report }))
 }
 
 const plain = (text: unknown) =>

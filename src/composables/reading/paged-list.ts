@@ -4,12 +4,6 @@ import { isGone } from '@/utils/server/failure'
 import type { Page } from '@/utils/server/replies'
 import { useLoad, type Older } from './load'
 
-/** A page as the server sends it. A total of 0 says nothing: then a full page may have a next one. */
-export function pageOf<T>(rows: T[], page: number, size: number, total = rows.length): Page<T> {
-  const isFollowed = total > 0 ? (page - 1) * size + rows.length < total : rows.length >= size
-  return { rows, total, more: rows.length > 0 && isFollowed }
-}
-
 export interface PagedListOptions<T> {
   load(page: number): Promise<Page<T>>
   /** Names a row: one that a further page brings again is shown once. Without it no two rows are the same. */

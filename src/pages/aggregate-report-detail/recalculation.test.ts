@@ -18,7 +18,7 @@ vi.mock('@/utils/api', async (original) => ({
   apiRequest: vi.fn(async () => ({})),
   getApprovalHistory: vi.fn(async () => []),
   getAggregateReport: vi.fn(),
-  getAggregateReportAbnormalItems: vi.fn(async () => ({ items: [] })),
+  getAggregateReportAbnormalItems: vi.fn(async () => ({ rows: [] })),
 }))
 
 const counted = { report_id: 'AR-1', status: 'generated', is_stale: false, summary_json: { total_pass: 3 } }

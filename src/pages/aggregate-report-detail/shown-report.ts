@@ -6,7 +6,6 @@ import type { AggregateReport } from '@/types'
 import { getAggregateReport, getAggregateReportAbnormalItems } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { orNull } from '@/utils/server/failure'
-import { readList, readRecord, readTotal } from '@/utils/server/replies'
 import type { Finding } from './report'
 
 export const log = (what: string, error: unknown) =>
@@ -16,17 +15,11 @@ export const log = (what: string, error: unknown) =>
 export const readReport = async (id: string): Promise<AggregateReport | null> =>
   id ? orNull(getAggregateReport(id)) : null
 
-async function readFindings(id: string) {
-  const reply = readRecord(await getAggregateReportAbnormalItems(id, { verdict: 'wear,replace' }))
-  const findings = readList<Finding>(reply, ['items'])
-  const total =
-    typeof (reply as { total?: unknown } | null)?.total === 'number' ? readTotal(reply) : undefined
-  return { findings, total: total ?? findings.length }
-}
-
 export function useShownReport(id: string) {
   const report = useLoad(() => readReport(id), { failed: (error) => log('report', error) })
-  const findings = useLoad(() => readFindings(id), { failed: (error) => log('findings', error) })
+  const findings = useLoad(() => getAggregateReportAbnormalItems<Finding>(id, { verdict: 'wear,replace' }), {
+    failed: (error) => log('findings', error),
+  })
   const paper: Paper = { type: 'aggregate_report', resource: 'aggregate-reports', id }
   const approval = usePaperApproval(paper)
 

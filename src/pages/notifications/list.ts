@@ -3,14 +3,14 @@ import { computed, ref } from 'vue'
 import { useConfirmed } from '@/composables/reading/confirmed'
 import { useBusy } from '@/composables/screen/busy'
 import { useSureWrite } from '@/composables/writing/sure-write'
-import { pageOf, type PagedList, usePagedList } from '@/composables/reading/paged-list'
+import { type PagedList, usePagedList } from '@/composables/reading/paged-list'
 import { loadNotifUnreadCount } from '@/notices/unread-count'
 import { toast } from '@/platform/messages/toast'
 import type { Notification } from '@/types'
 import { query } from '@/utils/server/address'
 import { apiRequest, getNotifications, markNotificationRead } from '@/utils/api'
 import { failureText, statusOf } from '@/utils/server/failure'
-import { readTotal } from '@/utils/server/replies'
+import { readPage } from '@/utils/server/replies'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { currentOwner, isAtWork } from '@/utils/session/owner'
@@ -42,8 +42,7 @@ export function useNotifications() {
       const category = tab.value
       const upToDate = confirmed.asking()
       const reply = await ask(page, category)
-      const rows = upToDate(reply?.items ?? [])
-      return pageOf(rows, page, pageSize, readTotal(reply, ['total'], 'filled'))
+      return { ...readPage(reply, { page, page_size: pageSize }), rows: upToDate(reply?.items ?? []) }
     },
     failed(error, first) {
       if (statusOf(error) !== 403) writeLog('error', 'pages/notifications', '[Notif]', error)

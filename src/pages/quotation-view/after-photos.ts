@@ -15,7 +15,6 @@ import type { LocalFile } from '@/types'
 import { updateQuotationItemAfterImages, uploadImage } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { failureText } from '@/utils/server/failure'
-import { readRecord, type Row } from '@/utils/server/replies'
 import { soon } from '@/utils/within'
 import { afterPhotos, type ItemGroup } from './groups'
 import { log, readQuotation, useShownQuotation, type ShownQuotation } from './shown-quotation'
@@ -58,7 +57,7 @@ export function useAfterPhotos(shown: ShownQuotation) {
     write(
       JSON.stringify([item, photos]),
       async () => {
-        const reply = readRecord<Row | null>(await updateQuotationItemAfterImages(id, item, photos))
+        const reply = await updateQuotationItemAfterImages(id, item, photos)
         return Array.isArray(reply?.after_images) ? (reply.after_images as string[]) : photos
       },
       async () => {

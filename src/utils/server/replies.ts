@@ -53,12 +53,8 @@ export const firstText = (record: unknown, fields: readonly string[]): string =>
 export const timeFields = ['created_at', 'createdAt', 'timestamp', 'created', 'record_time']
 
 /** The number of all rows, undefined when the reply doesn't tell it. */
-export function readTotal(
-  reply: unknown,
-  keys: readonly string[] = ['total'],
-  mode: FieldMode = 'present',
-): number | undefined {
-  const total = Number(firstOf(reply, keys, mode) ?? NaN)
+export function readTotal(reply: unknown, keys: readonly string[] = ['total']): number | undefined {
+  const total = Number(firstOf(reply, keys, 'present') ?? NaN)
   return Number.isFinite(total) ? total : undefined
 }
 

@@ -2,7 +2,7 @@
 import { path, query } from '../address'
 import { listed } from '../replies'
 import { apiRequest } from '../request'
-import type { ListReply, Reply } from './replies'
+import { askList, type Reply } from './replies'
 
 export const matchSopLinks = async (params: { equipment_id?: string; work_order_type?: string } = {}) =>
   listed(
@@ -13,4 +13,4 @@ export const matchSopLinks = async (params: { equipment_id?: string; work_order_
 
 export const getKnowledge = async (id: string) => apiRequest<Reply>(path`/api/v1/knowledge/${id}`)
 
-export const getMyTrainingRecords = () => apiRequest<ListReply>('/api/v1/training/records/my')
+export const getMyTrainingRecords = <T = Reply>() => askList<T>('/api/v1/training/records/my')

@@ -4,7 +4,7 @@ import { path, query } from '../address'
 import { readPage, readRecord, type Page, type PageParams } from '../replies'
 import { apiRequest, downloadWithRetry } from '../request'
 import { buildApiUrl } from '@/utils/session/server-address'
-import type { Body, Params, RecordReply } from './replies'
+import type { Body, Params, Reply } from './replies'
 
 export interface PaperParams extends PageParams {
   status?: string
@@ -24,8 +24,12 @@ export const getAggregateReport = async (id: string): Promise<AggregateReport | 
 export const createAggregateReport = async (data: Body): Promise<AggregateReport | null> =>
   readRecord(await apiRequest('/api/v1/aggregate-reports', { method: 'POST', data }))
 
-export const getAggregateReportAbnormalItems = async (id: string, params: Params = {}) =>
-  apiRequest<RecordReply>(path`/api/v1/aggregate-reports/${id}/abnormal-items` + query(params))
+/** What its inspections have found, all at once. */
+export const getAggregateReportAbnormalItems = async <T = Reply>(
+  id: string,
+  params: Params = {},
+): Promise<Page<T>> =>
+  readPage(await apiRequest(path`/api/v1/aggregate-reports/${id}/abnormal-items` + query(params)), {})
 
 export const getQuotations = async (params: PaperParams): Promise<Page<Quotation>> =>
   readPage(await apiRequest('/api/v1/quotations' + query(params)), params)
@@ -45,10 +49,12 @@ export const updateQuotation = async (id: string, data: Body): Promise<Quotation
   readRecord(await apiRequest(path`/api/v1/quotations/${id}/full`, { method: 'PUT', data }))
 
 export const updateQuotationItemAfterImages = async (quotationId: string, itemId: string, images: unknown) =>
-  apiRequest<RecordReply>(path`/api/v1/quotations/${quotationId}/items/${itemId}/after-images`, {
-    method: 'PATCH',
-    data: { after_images: Array.isArray(images) ? images : [] },
-  })
+  readRecord<Reply | null>(
+    await apiRequest(path`/api/v1/quotations/${quotationId}/items/${itemId}/after-images`, {
+      method: 'PATCH',
+      data: { after_images: Array.isArray(images) ? images : [] },
+    }),
+  )
 
 export const exportQuotationPdf = async (id: string, locale = 'zh-CN'): Promise<LocalFile> =>
   downloadWithRetry(buildApiUrl(path`/api/v1/quotations/${id}/export` + query({ format: 'pdf', locale })))

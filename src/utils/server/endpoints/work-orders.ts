@@ -1,6 +1,6 @@
 /** Work orders and groups, and what hangs off them: ratings, attachments, checklists and drafts. */
 import { patience } from '@/platform/patience'
-import type { Attachment, User, WorkOrder } from '@/types'
+import type { Attachment, HierarchyGroup, User, WorkOrder } from '@/types'
 import { path, query } from '../address'
 import {
   attachmentLists,
@@ -12,7 +12,7 @@ import {
   type PageParams,
 } from '../replies'
 import { apiRequest } from '../request'
-import { askList, type Body, type GroupListReply, type ListReply, type Params, type Reply } from './replies'
+import { askList, type Body, type Params, type Reply } from './replies'
 
 const plain = { keepEmpty: true }
 
@@ -40,8 +40,14 @@ export const createWorkOrders = (data: Body) =>
     { method: 'POST', data },
   )
 
+interface GroupPage {
+  groups?: HierarchyGroup[]
+  total_groups?: number
+  total_pages?: number
+}
+
 export const getHierarchyGroups = (params: Params = {}) =>
-  apiRequest<GroupListReply>(`/api/v1/work-orders/hierarchy-groups${query(params, plain)}`)
+  apiRequest<GroupPage>(`/api/v1/work-orders/hierarchy-groups${query(params, plain)}`)
 
 /** Empty when there is no such order. */
 export const getWorkOrder = async (id: string) =>
@@ -129,7 +135,7 @@ export const getWorkOrderAttachments = async (id: string): Promise<Attachment[]>
   readList(await apiRequest(path`/api/v1/work-orders/${id}/attachments`), attachmentLists)
 
 export const getWorkOrderChecklist = async (id: string) =>
-  apiRequest<ListReply>(path`/api/v1/work-orders/${id}/checklist`, { asSent: true })
+  apiRequest(path`/api/v1/work-orders/${id}/checklist`, { asSent: true })
 
 export const saveChecklistDraft = async (id: string, payload: Body) =>
   apiRequest<Reply | null>(path`/api/v1/work-orders/${id}/checklist/draft`, { method: 'POST', data: payload })
