@@ -229,6 +229,10 @@ it('saves as a new one what was deleted meanwhile, and after a question what was
   stored = [{ ...empty(), title: 'Rope', id: 'R-1', created_by: 'U-1' }]
   const { form } = await open('R-1')
   form.form.value.remark = 'soon'
+  // The server misses a part, not the record.
+  troubles = [new RequestError('No such part', 404)]
+  await form.save()
+  expect([shownToast.value!.text, form.id.value]).toEqual(['No such part', 'R-1'])
   stored = []
   await form.save()
   expect([shownToast.value!.text, form.id.value]).toEqual([translate('common.goneMeanwhile'), ''])

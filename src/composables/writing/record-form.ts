@@ -6,7 +6,7 @@ import { toast } from '@/platform/messages/toast'
 import { tellChanged } from '@/utils/changes'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { statusOf } from '@/utils/server/failure'
+import { orNull, statusOf } from '@/utils/server/failure'
 import { currentOwner } from '@/utils/session/owner'
 import { showSizedToast } from '@/utils/text/sized-toast'
 import { soon } from '@/utils/within'
@@ -184,7 +184,9 @@ export function useRecordForm<F extends object, R extends object, B extends obje
       return await finish({ ...written, isNew })
     } catch (error) {
       writeLog('warn', 'composables/writing/record-form', `[Form] ${record.draft}:`, error)
-      const isGone = id.value !== '' && statusOf(error) === 404
+      // What it names may be missing, too: only the record itself can tell.
+      const isMissing = id.value !== '' && statusOf(error) === 404
+      const isGone = isMissing && (await soon(orNull(server.read(id.value)))) === null
       const [what, status] = record.failure(isNew)
       showSizedToast(
         say(error, what, isGone ? { ...status, 404: translate('common.goneMeanwhile') } : status),
