@@ -271,11 +271,13 @@ it('has in it after a closed app what was typed, and what a colleague has change
   stored[0]!.title = 'Crane 7'
   const { form } = await open('R-1')
   expect(form.form.value).toMatchObject({ title: 'Crane 7', remark: 'soon' })
-  // Both have written it since the form was first opened.
+  // Both have written the remark since the form was first opened; the title is changed as it stands there now.
   stored[0]!.remark = 'tomorrow'
+  form.form.value.title = 'Crane 8'
   const saving = form.save()
   await vi.waitFor(() => expect(openQuestion.value?.message).toContain('Remark'))
+  expect(openQuestion.value!.message).not.toContain('Title')
   await openQuestion.value!.answer(true)
   await saving
-  expect(stored[0]).toMatchObject({ title: 'Crane 7', remark: 'soon' })
+  expect(stored[0]).toMatchObject({ title: 'Crane 8', remark: 'soon' })
 })

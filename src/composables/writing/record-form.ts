@@ -87,13 +87,19 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     tried,
     read: () => ({ id: id.value, form: form.value, begun: begun.value, known }),
     show(kept) {
-      // What its user hasn't touched may have been changed by a colleague since.
-      const isSame = id.value !== '' && id.value === kept.id
-      form.value = isSame ? { ...form.value, ...changesIn(kept.form, kept.begun) } : kept.form
-      if (!isSame) begun.value = kept.begun
-      id.value = kept.id
-      known = kept.known
       isAnother = false
+      if (!id.value || id.value !== kept.id) {
+        form.value = kept.form
+        begun.value = kept.begun
+        id.value = kept.id
+        known = kept.known
+        return
+      }
+      // A colleague may have changed what its user hasn't touched: they go on from that.
+      const touched = Object.keys(changesIn(bodyOf(kept.form), bodyOf(kept.begun))) as (keyof B)[]
+      const before = (one: Partial<B>) => Object.fromEntries(touched.map((field) => [field, one[field]]))
+      known = kept.known.map((one) => ({ ...known[0], ...before(one) }))
+      form.value = { ...form.value, ...changesIn(kept.form, kept.begun) }
     },
     isStarted: () => isChanged.value || ('create' in tried.unsure && !isAnother),
   })
