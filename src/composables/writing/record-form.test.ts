@@ -247,6 +247,7 @@ it('saves as a new one what was deleted meanwhile, and after a question what was
   await openQuestion.value!.answer(true)
   await saving
   expect(stored.map((one) => one.remark)).toEqual(['soon', 'later'])
+  expect(done).toHaveBeenLastCalledWith(expect.objectContaining({ id: 'R-2', isNew: true }))
 })
 
 it('sends nothing in the name of another tenant', async () => {

@@ -187,7 +187,8 @@ export function useRecordForm<F extends object, R extends object, B extends obje
         toast(translate('common.notSaved'))
         return false
       }
-      return await finish({ ...written, isNew })
+      // What couldn't be changed any more has become a new one.
+      return await finish({ ...written, isNew: isNew || !id.value })
     } catch (error) {
       writeLog('warn', 'composables/writing/record-form', `[Form] ${record.draft}:`, error)
       // What it names may be missing, too: only the record itself can tell.
