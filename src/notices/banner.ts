@@ -17,7 +17,7 @@ export interface ShownNotice {
   payload: TopNotice
 }
 
-export interface TopNoticeOptions {
+interface TopNoticeOptions {
   open(notice: TopNotice): unknown
 }
 

@@ -37,7 +37,7 @@ let pollPrimed = false
 const log = (...parts: unknown[]) => writeLog('log', 'App', '[GlobalWS]', ...parts)
 const warn = (...parts: unknown[]) => writeLog('warn', 'App', '[GlobalWS]', ...parts)
 
-export interface ServerUrl {
+interface ServerUrl {
   protocol: string
   hostname: string
   port: string

@@ -1,7 +1,7 @@
 /** What a failure is called in the user's language, and how the browser's own errors are sorted into kinds. */
 import { PlatformError, type FailureKind } from '@/types'
 
-export type FailureWords = Record<FailureKind, string>
+type FailureWords = Record<FailureKind, string>
 
 let words: FailureWords = {
   cancelled: '已取消',

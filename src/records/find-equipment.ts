@@ -5,7 +5,7 @@ import { statusOf } from '@/utils/server/failure'
 import { writeLog } from '@/utils/log'
 import { localizedEquipmentName } from './localized-record'
 
-export interface FindOptions {
+interface FindOptions {
   /** Whether a record is the one that the word means. */
   matches(record: Equipment, word: string): boolean
   /** A record read by its id has to match as well: a scanned text can happen to be another one's id. */

@@ -21,7 +21,7 @@ export interface FoldedGroup extends HierarchyGroup {
 
 export type FoldedOrder = FoldedGroup | SingleOrder
 
-export interface FoldOptions {
+interface FoldOptions {
   /** How the screen reads the status words that a group counts. */
   status?(raw: unknown): string
   /** The times by which entries are sorted; the first that is filled counts. */

@@ -11,7 +11,7 @@ import { localizedEquipmentName, localizedEquipmentType, pickLocalizedText } fro
 /** A work order or a group, as a list row or a drawer holds it. */
 export type OrderRecord = WorkOrder | HierarchyGroup
 /** What a list card knows of its group before the group is loaded. */
-export type GroupMeta = Partial<HierarchyGroup>
+type GroupMeta = Partial<HierarchyGroup>
 
 const text = (value: unknown) => asText(value, true)
 
@@ -48,7 +48,7 @@ export function groupCount(group: HierarchyGroup): number {
 
 const firstNumber = (...values: unknown[]) => Number(values.find(Boolean)) || 0
 
-export type StatusSummary = Record<'pending' | 'in-progress' | 'draft_completed' | 'completed', number>
+type StatusSummary = Record<'pending' | 'in-progress' | 'draft_completed' | 'completed', number>
 
 /** The group's own counts, else counted from its orders. A draft-completed order counts twice. */
 export function statusSummary(group: HierarchyGroup): StatusSummary {

@@ -36,14 +36,14 @@ export const getLocalAppVersion = (): { name: string; code: number } => system.v
 export const getAppVersionName = (): string => system.version.name
 
 /** What the feed says, or null when it can't be used. The package is a file of the folder, never an address. */
-export function readFeed(feed: unknown): LatestVersion | null {
+function readFeed(feed: unknown): LatestVersion | null {
   const latest = (feed as { latestVersion?: Partial<LatestVersion> } | null)?.latestVersion
   if (typeof latest?.versionCode !== 'number') return null
   const bareName = typeof latest.apkFileName === 'string' && /^[\w-][\w.-]*\.apk$/i.test(latest.apkFileName)
   return bareName ? (latest as LatestVersion) : null
 }
 
-export function isCompulsory(latest: LatestVersion, installed: number): boolean {
+function isCompulsory(latest: LatestVersion, installed: number): boolean {
   const least = Number.parseInt(String(latest.minSupportedVersionCode), 10)
   return latest.forceUpdate === true || (least > 0 && installed < least)
 }
@@ -123,7 +123,7 @@ function offer(latest: LatestVersion, isForce: boolean): void {
 }
 
 /** Whether the bytes are a whole package: an archive with its closing directory. The system checks who signed it. */
-export function isWholePackage(bytes: Uint8Array): boolean {
+function isWholePackage(bytes: Uint8Array): boolean {
   const startsAt = (position: number, signature: number[]) =>
     signature.every((byte, index) => bytes[position + index] === byte)
   if (!startsAt(0, [0x50, 0x4b, 0x03, 0x04])) return false

@@ -5,7 +5,7 @@ import { getApprovalByBusiness } from '@/utils/api'
 import { isGroup, type OrderRecord } from '@/records/orders'
 import { firstOf, firstText } from '@/utils/server/replies'
 
-export interface ResolveOptions {
+interface ResolveOptions {
   /** Ids that the record itself carries count. */
   own?: boolean
   /** A failed lookup is tried once more as a plain work order. */

@@ -6,7 +6,7 @@ import { writeLog } from '@/utils/log'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { soon } from '@/utils/within'
 
-export interface ConfirmInput {
+interface ConfirmInput {
   label?: string
   hint?: string
   placeholder?: string

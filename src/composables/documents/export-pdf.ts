@@ -7,7 +7,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { useBusy } from '../screen/busy'
 
-export interface PdfExport {
+interface PdfExport {
   /** Server path of the report. */
   path: string
   /** What the preview is called. */

@@ -26,7 +26,7 @@ export async function fetchFile(
   return file
 }
 
-export interface OpenFileTexts {
+interface OpenFileTexts {
   busy: string
   failed: string
   /** By HTTP status. */

@@ -16,7 +16,7 @@ import type { Older } from '../reading/load'
 export type SopItem = Record<string, unknown>
 
 /** The documents of one order of a group. */
-export interface SopBlock {
+interface SopBlock {
   work_order_id: string
   title: string
   equipment_name: string
@@ -40,7 +40,7 @@ export interface SopViewer {
   retry?(): void
 }
 
-export interface OpenSopOptions {
+interface OpenSopOptions {
   /** The id in the title, if it isn't the order's. */
   titleId?: string
   /** Fetches an order that lacks its equipment or type, and hands over what it got. */

@@ -14,7 +14,7 @@ import { failureWords } from '../writing/failure-words'
 import { useSureWrite } from '../writing/sure-write'
 
 /** Data that refers to the equipment, as the server counts it. */
-export interface EquipmentReference {
+interface EquipmentReference {
   type?: string
   count?: number
 }
@@ -60,7 +60,7 @@ const popupTexts = (equipment: Equipment): DeletionTexts => ({
   },
 })
 
-export interface EquipmentDeletionOptions {
+interface EquipmentDeletionOptions {
   /** Closes and reloads what showed the equipment. The equipment marker is written by then. */
   done(equipment: Equipment): unknown
   texts?(equipment: Equipment): DeletionTexts
@@ -68,7 +68,7 @@ export interface EquipmentDeletionOptions {
   tell?(message: string): unknown
 }
 
-export interface EquipmentDeletion {
+interface EquipmentDeletion {
   /** Read afresh each time. */
   allowed(): boolean
   deleting: Readonly<Ref<boolean>>

@@ -72,7 +72,7 @@ export function equipmentTarget(
 }
 
 /** What the server says of a record. `favorite_id` names the favourite when it is to be removed. */
-export type FavoriteMark = Pick<FavoriteState, 'is_favorited' | 'favorite_id'>
+type FavoriteMark = Pick<FavoriteState, 'is_favorited' | 'favorite_id'>
 
 type Marked = Pick<FavoriteTarget, 'target_type' | 'target_id'>
 
@@ -84,7 +84,7 @@ async function readFavorite({ target_type, target_id }: Marked): Promise<Favorit
   return { is_favorited: Boolean(reply?.is_favorited), favorite_id: reply?.favorite_id ?? null }
 }
 
-export interface FavoriteTexts {
+interface FavoriteTexts {
   added: string
   removed: string
 }

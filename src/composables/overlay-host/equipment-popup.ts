@@ -42,7 +42,7 @@ export interface EquipmentPopupOptions {
   deleted?(equipment: Equipment): unknown
 }
 
-export interface PopupHost {
+interface PopupHost {
   /** Shows an order or a group of the history. */
   openOrder(row: WorkOrder): unknown
   reportFault(equipment: Equipment): unknown

@@ -2,9 +2,9 @@ import { getCurrentScope, onScopeDispose } from 'vue'
 import * as store from '@/platform/storage/store'
 
 /** Whether the reply of one start may still be used. */
-export type IsCurrent = () => boolean
+type IsCurrent = () => boolean
 
-export interface Latest {
+interface Latest {
   start(): IsCurrent
   /** Whether nothing has been started since. Busy flags end by it, for a change of tenant starts nothing by itself. */
   isLast(start: IsCurrent): boolean

@@ -7,7 +7,7 @@ import { currentOwner } from '@/utils/session/owner'
 import { storedToken } from '@/utils/session/session-headers'
 import { useLatest } from './latest'
 
-export interface LoadOptions<T, A extends unknown[]> {
+interface LoadOptions<T, A extends unknown[]> {
   /** What the value belongs to, such as the id of the shown record. That of another one goes as soon as it is asked for. */
   about?(): unknown
   /**

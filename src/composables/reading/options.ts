@@ -17,7 +17,7 @@ export interface Options<T> {
   ensure(): Promise<T[]>
 }
 
-export interface OptionsOptions<T> {
+interface OptionsOptions<T> {
   /** Asked when `load` fails. */
   fallback?: () => Promise<T[]>
   /** Screens that name the same list share it. What they show of it may be older, and is then read again behind it. */

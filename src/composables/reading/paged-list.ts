@@ -4,7 +4,7 @@ import { isGone } from '@/utils/server/failure'
 import type { Page } from '@/utils/server/replies'
 import { useLoad, type Older } from './load'
 
-export interface PagedListOptions<T> {
+interface PagedListOptions<T> {
   load(page: number): Promise<Page<T>>
   /** Names a row: one that a further page brings again is shown once. Without it no two rows are the same. */
   id?(row: T): string | number

@@ -1,6 +1,6 @@
 import { getCurrentScope, onScopeDispose, readonly, ref, type Ref } from 'vue'
 
-export interface Pause {
+interface Pause {
   /** Something was typed that hasn't been acted on. */
   waiting: Readonly<Ref<boolean>>
   /** With each letter: `act` follows when no other comes. */

@@ -2,7 +2,7 @@ import { computed, ref, watch, type ComputedRef, type Ref } from 'vue'
 import { useLoad } from './load'
 import { usePause } from './pause'
 
-export interface SearchOptions<T> {
+interface SearchOptions<T> {
   find(text: string): Promise<T[]>
   /** Old results go as soon as a new search starts; else they stay until the reply. */
   clearAtStart?: boolean

@@ -5,7 +5,7 @@ import type { Off } from '@/types'
 /** Listens as long as the screen lives, also while it is covered. */
 export { useBus }
 
-export interface Timers {
+interface Timers {
   after(ms: number, fn: () => void): Off
   every(ms: number, fn: () => void): Off
 }

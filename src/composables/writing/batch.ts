@@ -10,7 +10,7 @@ import { readList } from '@/utils/server/replies'
 import { within } from '@/utils/within'
 import { isWaitingChild } from '@/vocabulary/order-status'
 
-export interface EachOptions<T> {
+interface EachOptions<T> {
   stopOnError?: boolean
   onFailed?(item: T, error: unknown): void
 }
@@ -36,7 +36,7 @@ export async function runEach<T>(
   return { done, failed }
 }
 
-export interface BatchInspection {
+interface BatchInspection {
   groupId: string
   orders: readonly WorkOrder[]
   /** The group may have more orders than these: the inspection finds them out. */

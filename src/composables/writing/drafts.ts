@@ -95,7 +95,7 @@ export function useKeeping(read: () => unknown, keep: () => unknown) {
   return { keepNow, cancel: pause.cancel }
 }
 
-export interface DraftOptions<T> {
+interface DraftOptions<T> {
   /** What kind of form it is; with the record's id it names the draft: "cost_WO-7". */
   type: string
   /** What is kept. Photos stay on the phone as long as a draft names them. */

@@ -4,7 +4,7 @@ import type { LocalFile } from '@/types'
 import { failureText } from '@/utils/server/failure'
 import { photosText, uploadAll } from './photos'
 
-export interface FormPhotos {
+interface FormPhotos {
   /** All that the form holds: addresses, and what still lies on this phone. */
   photos(): readonly string[]
   upload(file: LocalFile): Promise<string>

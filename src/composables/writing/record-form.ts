@@ -27,7 +27,7 @@ export interface Saved<B> {
   isFormer: boolean
 }
 
-export interface RecordForm<F, R, B> {
+interface RecordForm<F, R, B> {
   /** Names its drafts. */
   draft: string
   empty(): F

@@ -13,7 +13,7 @@ export interface TriedRecord<B> extends Tried {
   before?: string[]
 }
 
-export interface NewRecord<R, B> {
+interface NewRecord<R, B> {
   /** The ids of the newest ones, among them what `body` has made. */
   newest(body: B): Promise<readonly string[]>
   read(id: string): Promise<R | null>

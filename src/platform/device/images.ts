@@ -5,7 +5,7 @@ import { create } from './files'
 
 export { preview } from '../screens/picture-view'
 
-export interface PickOptions {
+interface PickOptions {
   from: 'camera' | 'album' | 'both'
   /** 1 unless given. */
   count?: number

@@ -5,7 +5,7 @@ import { system } from './system'
 
 export type { Position } from './coordinates'
 
-export interface Fix extends Position {
+interface Fix extends Position {
   /** Metres. */
   accuracy: number
 }

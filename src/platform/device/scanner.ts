@@ -5,7 +5,7 @@ import { onHide } from '../screens/lifecycle'
 import { coverWithFullView } from '../screens/pages'
 
 /** The scanner's full view, while it is open. Drawn by `app/overlays`. */
-export interface Scanner {
+interface Scanner {
   /** Shows the camera in the element and looks for codes. */
   watch(video: HTMLVideoElement): Promise<void>
   close(): void

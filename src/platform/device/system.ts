@@ -5,7 +5,7 @@ const agent = navigator.userAgent
 /** An iPad calls itself a Mac; only the touch points tell them apart. */
 const isApple = /iPhone|iPad|iPod/.test(agent) || (/Macintosh/.test(agent) && navigator.maxTouchPoints > 1)
 
-export type SystemName = 'android' | 'ios' | 'other'
+type SystemName = 'android' | 'ios' | 'other'
 
 export const system = {
   os: (/Android/.test(agent) ? 'android' : isApple ? 'ios' : 'other') as SystemName,

@@ -4,7 +4,7 @@ import { asFailure, failure } from '../failures'
 import { blobOf, create, nameOf } from '../device/files'
 import { noteServerTime } from './server-clock'
 
-export interface RequestOptions {
+interface RequestOptions {
   url: string
   method?: string
   headers?: Record<string, string>
@@ -34,7 +34,7 @@ export interface UploadOptions {
   timeout?: number
 }
 
-export interface DownloadOptions {
+interface DownloadOptions {
   url: string
   headers?: Record<string, string>
   /** So long nothing may come. */

@@ -11,7 +11,7 @@ import { newScreen, run, screenKey, tell, type Channel, type Moment, type Screen
 
 export { newScreen, screenKey, tell, type Screen }
 
-export type QueryOf<N extends RouteName> = N extends PlainRoute ? [query?: Routes[N]] : [query: Routes[N]]
+type QueryOf<N extends RouteName> = N extends PlainRoute ? [query?: Routes[N]] : [query: Routes[N]]
 
 export interface Page<N extends RouteName = RouteName> {
   query: Routes[N]
@@ -27,7 +27,7 @@ export interface Page<N extends RouteName = RouteName> {
   opener: Channel
 }
 
-export type ScreenLoader = (name: RouteName) => Promise<Component>
+type ScreenLoader = (name: RouteName) => Promise<Component>
 
 export const stack = shallowRef<readonly Screen[]>([])
 /** Screens that stay in the document until the one that takes their place stands. */

@@ -32,7 +32,7 @@ export interface Shelf<T> {
   clear(): Promise<void>
 }
 
-export type OpenShelf = <K extends Kind>(kind: K, owner: Owner) => Shelf<Kept[K]>
+type OpenShelf = <K extends Kind>(kind: K, owner: Owner) => Shelf<Kept[K]>
 
 let last = 0
 /** Never twice the same: it tells the order of what comes in one moment. */

@@ -9,7 +9,7 @@ export function touch(...markers: RefreshMarker[]): number {
   return now
 }
 
-export type OneShotKey =
+type OneShotKey =
   | 'workorders_view_mode'
   | 'dispatch_view_mode'
   | 'kalvio_workorders_notice'

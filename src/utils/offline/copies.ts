@@ -11,7 +11,7 @@ const log = (level: 'log' | 'warn', text: string, ...parts: unknown[]) =>
   writeLog(level, 'utils/offline-storage', `[OfflineStorage] ${text}`, ...parts)
 
 type Copy<T> = T & { timestamp?: number }
-export type CopyKind =
+type CopyKind =
   | 'kalvio_work_orders'
   | 'kalvio_equipments'
   | 'kalvio_inspection_templates'

@@ -107,7 +107,7 @@ export const changeRequest = (
  * What is left of a try that has failed: nothing when it can't have arrived, because it was refused or never left.
  * Without an answer it may have, and until the server has had time to save it nobody can tell.
  */
-export function attemptAfter(attempt: Attempt | undefined, error: unknown): Attempt | undefined {
+function attemptAfter(attempt: Attempt | undefined, error: unknown): Attempt | undefined {
   const neverLeft = attempt?.offline && kindOf(error) === 'network'
   if (!mayHaveArrived(error) || neverLeft || !attempt) return undefined
   return { ...attempt, to: Math.min(attempt.to, Date.now() + grace) }

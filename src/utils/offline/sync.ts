@@ -30,7 +30,7 @@ const none: PhotosSent = { missing: 0, waiting: 0 }
 const log = (level: 'log' | 'error', text: string, ...parts: unknown[]) =>
   writeLog(level, 'utils/offline-storage', `[OfflineStorage] ${text}`, ...parts)
 
-export interface Sender {
+interface Sender {
   request(
     path: string,
     options?: { method: string; data: string; header: Record<string, string>; timeout: number },

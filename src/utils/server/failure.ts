@@ -51,7 +51,7 @@ export function kindOf(error: unknown): FailureKind | undefined {
 export const notStoredText = (error: unknown, otherwise: string): string =>
   error instanceof PlatformError && error.kind === 'full' ? error.message : otherwise
 
-export interface FailureTexts {
+interface FailureTexts {
   /** Texts of their own for some statuses; null says nothing. */
   status?: Record<number, string | null>
   /** [what the server's answer contains, text], the first that fits. */

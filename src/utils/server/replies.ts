@@ -36,7 +36,7 @@ export function readRecord<T>(reply: unknown): T {
  * 'filled': the first field with a value other than 0 and '' (names, addresses, batches). 'present': the first that is
  * there at all (prices, coordinates, quantities), so that a measured 0 counts.
  */
-export type FieldMode = 'filled' | 'present'
+type FieldMode = 'filled' | 'present'
 
 /** Fields may be dotted paths. */
 export function firstOf(record: unknown, fields: readonly string[], mode: FieldMode): unknown {

@@ -52,7 +52,7 @@ const timeForms = {
   device: (date: Date) => date.toLocaleString(),
 }
 
-export interface TimeTexts {
+interface TimeTexts {
   empty?: string
   /** For what is no time; without it the value is shown as sent. */
   unreadable?: string

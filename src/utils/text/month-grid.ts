@@ -1,6 +1,6 @@
 import { parseYmd, todayYmd, ymd } from './format'
 
-export interface DayCell {
+interface DayCell {
   /** YYYY-MM-DD */
   date: string
   day: number

@@ -41,7 +41,7 @@ export interface TreeOption<R = Row> extends Option<R> {
   count?: number
 }
 
-export interface TreeFields {
+interface TreeFields {
   id: readonly string[]
   name: readonly string[]
   /** Where a node holds its children; without it `parentId` tells of each record where it belongs. */

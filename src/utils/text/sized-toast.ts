@@ -1,11 +1,11 @@
 /** Toasts that stand longer the more there is to read. */
 import { toast, type ToastOptions } from '@/platform/messages/toast'
 
-export interface SizedToastRequest extends ToastOptions {
+interface SizedToastRequest extends ToastOptions {
   title?: string | number | null
 }
 
-export interface SizedToast extends ToastOptions {
+interface SizedToast extends ToastOptions {
   title: string
   duration: number
 }

@@ -7,7 +7,7 @@ import type { Body } from './replies'
 
 const address = '/api/v1/shift-handovers'
 
-export interface HandoverParams extends PageParams {
+interface HandoverParams extends PageParams {
   keyword?: string
   start_date?: string
   /** A server may leave this day out. */

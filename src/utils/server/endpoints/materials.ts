@@ -41,7 +41,7 @@ export const getSpareParts = (params: Params = {}) =>
 
 export const getSparePartCategoryOptions = () => askList('/api/v1/spare-part-categories/options')
 
-export interface ParsedBarcode {
+interface ParsedBarcode {
   matched?: boolean
   raw?: string
   fields?: { spare_part_code?: string; part_no?: string; batch_no?: string } & Reply

@@ -3,7 +3,7 @@ import { path, query } from '../address'
 import { listed } from '../replies'
 import { apiRequest } from '../request'
 
-export interface NotificationParams {
+interface NotificationParams {
   page?: number
   page_size?: number
   category?: string

@@ -50,7 +50,7 @@ export interface ServiceSignatureRecord extends ServiceDay {
   work_order_cards?: SignatureWorkOrderCard[]
 }
 
-export interface SignedFilter {
+interface SignedFilter {
   date_from: string
   date_to: string
   customer_id: string

@@ -91,14 +91,14 @@ export const updateWorkOrderStatus = async (id: string, to: string) => {
   })
 }
 
-export interface AssigneeParams {
+interface AssigneeParams {
   department_id?: string | null
   equipment_id?: string | null
   at_datetime?: string | null
   include_all?: boolean
 }
 
-export interface Assignees {
+interface Assignees {
   rows: User[]
   /** The server plans shifts. */
   plansDuty: boolean
