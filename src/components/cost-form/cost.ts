@@ -15,7 +15,6 @@ import { translate } from '@/utils/i18n'
 import { todayYmd } from '@/utils/text/format'
 import { typedNumber } from '@/utils/text/typed-number'
 import { buildOptions } from '@/utils/text/options'
-import { readList } from '@/utils/server/replies'
 import { costType } from '@/vocabulary/order-forms'
 
 export type { CostLine }
@@ -134,12 +133,10 @@ export const withLine = (lines: readonly CostLine[], line: CostLine): CostLine[]
 /** Read once for a screen and tenant; a failed list is asked for again when its field opens. */
 export function useCostOptions() {
   return {
-    rates: useOptions(async () =>
-      buildOptions(readList<Record<string, unknown>>(await getLaborRateOptions()), ['id'], ['name']),
-    ),
+    rates: useOptions(async () => buildOptions(await getLaborRateOptions(), ['id'], ['name'])),
     suppliers: useOptions(async () =>
       buildOptions(
-        readList<Record<string, unknown>>(await getSupplierOptions(), ['data', 'items']),
+        await getSupplierOptions(),
         ['id', 'supplier_id', 'value'],
         ['name', 'short_name', 'label', 'code'],
       ),

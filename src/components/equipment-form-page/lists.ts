@@ -13,7 +13,7 @@ import {
   getManufacturerOptions,
 } from '@/utils/api'
 import { buildOptions, categoryFields, flattenTree, type TreeOption } from '@/utils/text/options'
-import { firstText, readList, type Row } from '@/utils/server/replies'
+import { firstText, type Row } from '@/utils/server/replies'
 
 /** A list by its names in the user's language, where it has any, with places and departments below their parents. */
 const useChoices = (
@@ -23,7 +23,7 @@ const useChoices = (
   name: readonly string[],
 ) => {
   const list = useOptions(
-    async () => flattenTree(readList<Row>(await ask()), { id, name, parentId: ['parent_id', 'parentId'] }),
+    async () => flattenTree(await ask(), { id, name, parentId: ['parent_id', 'parentId'] }),
     { shared },
   )
   return inOwnWords(list)
@@ -40,10 +40,9 @@ const inOwnWords = (list: Options<TreeOption>) => ({
 })
 
 export function useLists() {
-  const tree = useOptions(
-    async () => flattenTree(readList<Row>(await getEquipmentCategoryOptions()), categoryFields),
-    { shared: 'equipment categories' },
-  )
+  const tree = useOptions(async () => flattenTree(await getEquipmentCategoryOptions(), categoryFields), {
+    shared: 'equipment categories',
+  })
   const lists = {
     categories: inOwnWords(tree),
     customers: inOwnWords(useCustomers()),
@@ -62,11 +61,7 @@ export function useLists() {
     // The name itself is stored: in one language for everybody.
     manufacturers: useOptions(
       async () =>
-        buildOptions(
-          readList<Row>(await getManufacturerOptions()),
-          ['value', 'id', 'name'],
-          ['label', 'name', 'value'],
-        ),
+        buildOptions(await getManufacturerOptions(), ['value', 'id', 'name'], ['label', 'name', 'value']),
       { shared: 'manufacturers' },
     ),
   }
@@ -91,7 +86,7 @@ export function useTypeLists(type: () => string) {
   )
   const models = useOptions(async () =>
     buildOptions(
-      readList<object>(await getEquipmentModelOptions(type())),
+      await getEquipmentModelOptions(type()),
       ['value', 'model_id', 'id', 'name'],
       ['label', 'name'],
     ).map(inOwnLanguage),

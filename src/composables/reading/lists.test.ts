@@ -247,7 +247,7 @@ describe('useOptions', () => {
     const scope = effectScope()
     const load = vi.fn(async () => [] as string[])
     const fallback = vi.fn(async () => ['fallback'])
-    const { options, ensure } = scope.run(() => useOptions(load, { fallback }))!
+    const { options, ensure } = scope.run(() => useOptions(() => load().catch(fallback)))!
     expect(await ensure()).toEqual([])
     load.mockResolvedValue(['a'])
     await Promise.all([ensure(), ensure()])

@@ -17,23 +17,15 @@ export interface Options<T> {
   ensure(): Promise<T[]>
 }
 
-interface OptionsOptions<T> {
-  /** Asked when `load` fails. */
-  fallback?: () => Promise<T[]>
-  /** Screens that name the same list share it. What they show of it may be older, and is then read again behind it. */
-  shared?: string
-}
-
 /** How old a shared list may be when a screen opens: its figures, such as the stock, change. */
 const sharedAge = 600_000
 
-/** A list to choose from, loaded once for a screen and tenant. */
-export function useOptions<T>(
-  load: () => Promise<T[]>,
-  { fallback, shared }: OptionsOptions<T> = {},
-): Options<T> {
-  const ask = fallback ? () => load().catch(fallback) : load
-  const find = () => (shared ? known(shared, ask) : useLoad(ask))
+/**
+ * A list to choose from, loaded once for a screen and tenant. Screens that name the same one in `shared` share it: what they
+ * show of it may be older, and is then read again behind it.
+ */
+export function useOptions<T>(load: () => Promise<T[]>, { shared }: { shared?: string } = {}): Options<T> {
+  const find = () => (shared ? known(shared, load) : useLoad(load))
   let tenant = store.get('kalvio_tenant_id')
   const list = shallowRef(find())
 

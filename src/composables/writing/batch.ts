@@ -6,7 +6,6 @@ import type { WorkOrder } from '@/types'
 import { getGroupWorkOrders, updateWorkOrderStatus } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { readList } from '@/utils/server/replies'
 import { within } from '@/utils/within'
 import { isWaitingChild } from '@/vocabulary/order-status'
 
@@ -70,7 +69,7 @@ export async function openBatchInspection(inspection: BatchInspection): Promise<
   const ids = orders.map((order) => order.work_order_id)
   async function startWaiting(): Promise<void> {
     // As they are now: none that a colleague has finished is put back in progress.
-    const now = readList<WorkOrder>(await getGroupWorkOrders(groupId))
+    const now = await getGroupWorkOrders(groupId)
     const waiting = now.filter((order) => ids.includes(order.work_order_id) && isWaiting(order.status))
     const log = (order: WorkOrder, error: unknown) => notStarted(order.work_order_id, error)
     if (atOnce) await Promise.all(waiting.map((order) => start(order).catch((error) => log(order, error))))

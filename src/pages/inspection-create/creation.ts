@@ -25,7 +25,7 @@ import { writeLog } from '@/utils/log'
 import { switchToMainTab } from '@/utils/main-tab'
 import { buildOptions } from '@/utils/text/options'
 import { can } from '@/utils/permissions'
-import { firstText, readList } from '@/utils/server/replies'
+import { firstText } from '@/utils/server/replies'
 import { soon } from '@/utils/within'
 import { toast } from '@/platform/messages/toast'
 import { routePath, type Page } from '@/platform/screens/pages'
@@ -55,7 +55,7 @@ export function useCreation(page: Page<'inspection-create'>) {
   })
   const departments = useOptions(async () =>
     buildOptions(
-      readList<object>(await getDepartmentOptions()),
+      await getDepartmentOptions(),
       ['value', 'department_id', 'id'],
       ['label', 'name', 'department_name'],
     ),

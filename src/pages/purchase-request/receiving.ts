@@ -10,7 +10,6 @@ import { readPartLabel } from '@/records/part-label'
 import type { PurchaseReceipt, Receipts, SparePartOption } from '@/types'
 import { addPurchaseReceipt, getPurchaseRequestReceipts, getSpareParts } from '@/utils/api'
 import { translate } from '@/utils/i18n'
-import { readList } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
 import { anyHolds } from '@/utils/text/match'
 import { buildOptions } from '@/utils/text/options'
@@ -38,7 +37,7 @@ const nameFields = ['label', 'full_path', 'location_name', 'name']
 async function searchLine(lines: readonly ReceiptLine[], keyword: string) {
   const parts = await soon(getSpareParts({ keyword, size: 5 }))
   // Many parts are "for" another one: a name that holds the code names no part.
-  const found = readList<Partial<SparePartOption>>(parts, ['items', 'data', 'history']).find(
+  const found = (parts as Partial<SparePartOption>[] | undefined)?.find(
     (part) =>
       anyHolds([part.spare_part_id, part.part_no, part.part_number], keyword) ||
       !anyHolds([part.name, part.spare_part_name], keyword),

@@ -3,7 +3,6 @@ import { useOptions } from '@/composables/reading/options'
 import { useBusyRows } from '@/composables/screen/busy'
 import { useRecordForm } from '@/composables/writing/record-form'
 import { toast } from '@/platform/messages/toast'
-import type { User } from '@/types'
 import {
   createShiftHandover,
   getDepartmentTree,
@@ -16,7 +15,6 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { isGone } from '@/utils/server/failure'
-import { readList, type Row } from '@/utils/server/replies'
 import { parseYmd, ymd } from '@/utils/text/format'
 import { flattenTree } from '@/utils/text/options'
 import { handoverShift } from '@/vocabulary/workforce'
@@ -24,12 +22,12 @@ import { bodyOf, formOf, type HandoverBody, type HandoverForm } from './form'
 import { t, type ShiftHandover } from './handovers'
 
 const readLeaders = async () =>
-  readList<User>(await getUserOptions()).map(({ user_id, name, username }) => ({
+  (await getUserOptions()).map(({ user_id, name, username }) => ({
     value: String(user_id ?? ''),
     label: `${name || username} (${username})`,
   }))
 const readDepartments = async () =>
-  flattenTree(readList<Row>(await getDepartmentTree(), ['items', 'data', 'children']), {
+  flattenTree(await getDepartmentTree(), {
     id: ['department_id', 'value', 'id'],
     name: ['name', 'title'],
     children: 'children',
