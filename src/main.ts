@@ -20,10 +20,10 @@ const app = createApp(App)
 async function start(): Promise<void> {
   await Promise.all([useNewestRelease(), initLocale()])
   app.mount('#app')
-  const opened = pages.start(loadScreen, 'login')
+  const opening = pages.start(loadScreen, 'login')
   startApp()
   followOtherTabs()
-  await opened
+  await opening
 }
 
 tellUncaughtFailures(app)

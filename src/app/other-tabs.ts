@@ -8,8 +8,8 @@ import { writeLog } from '@/utils/log'
 import { MobileTenant } from '@/utils/mobile-tenant'
 
 function restartScreens(): void {
-  const opened = getStoredUserId() ? openHome() : pages.replaceAll('login')
-  opened.catch((error: unknown) =>
+  const opening = getStoredUserId() ? openHome() : pages.replaceAll('login')
+  opening.catch((error: unknown) =>
     writeLog('warn', 'App', '[tabs] the screens could not start again:', error),
   )
 }

@@ -74,8 +74,8 @@ const giveUpAfter = 15_000
 
 /** While the files of a screen are slow to come, the app says so; when they don't come, it stays where it is. */
 export async function loadScreen(name: RouteName): Promise<Component> {
-  const known = loaded.get(name)
-  if (known) return known
+  const view = loaded.get(name)
+  if (view) return view
   const wasLeft = watchLeaving()
   let endLoading: Off | undefined
   const slow = setTimeout(() => (endLoading = loading(translate('common.loading'))), quickLoad)

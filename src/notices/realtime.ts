@@ -94,16 +94,16 @@ export function connectNotificationSocket(): void {
   const whileCurrent =
     <A extends unknown[]>(act: (...args: A) => void) =>
     (...args: A) => {
-      if (notificationSocket === opened) act(...args)
+      if (notificationSocket === own) act(...args)
     }
   const ended = whileCurrent(() => {
     notificationSocket = null
     bus.emit('ws-status-changed', false)
     scheduleSocketReconnect()
   })
-  let opened: Socket | null = null
+  let own: Socket | null = null
   try {
-    opened = socket(url, {
+    own = socket(url, {
       open: whileCurrent(() => {
         reconnectAttempts = 0
         bus.emit('ws-status-changed', true)
@@ -116,7 +116,7 @@ export function connectNotificationSocket(): void {
         ended()
       }),
     })
-    notificationSocket = opened
+    notificationSocket = own
   } catch (error) {
     writeLog('error', 'App', '[GlobalWS] 连接失败:', error)
   }

@@ -22,7 +22,7 @@ export function once<E extends keyof Events>(event: E, listener: Listener<E>): O
 
 /** Without a listener, all listeners of the event go. */
 export function off<E extends keyof Events>(event: E, listener?: Listener<E>): void {
-  const left = listener ? (listeners.get(event) ?? []).filter((known) => known !== listener) : []
+  const left = listener ? (listeners.get(event) ?? []).filter((other) => other !== listener) : []
   if (left.length) listeners.set(event, left)
   else listeners.delete(event)
 }

@@ -24,8 +24,8 @@ export function stepsInShort(record: ApprovalRecord): ApprovalStep[] {
   const weight = ({ status = '' }: ApprovalStep) => weights[status] ?? 1
   const found = new Map<unknown, ApprovalStep>()
   for (const step of stepsOf(record)) {
-    const known = found.get(step.step_number)
-    if (!known || weight(step) > weight(known)) found.set(step.step_number, step)
+    const other = found.get(step.step_number)
+    if (!other || weight(step) > weight(other)) found.set(step.step_number, step)
   }
   return [...found.values()]
 }

@@ -53,8 +53,8 @@ export function foldGroups(orders: readonly WorkOrder[], options: FoldOptions = 
       groups.set(id, group)
       timeOf.set(group, time)
     }
-    const known = timeOf.get(group)!
-    if (time > known || (later === '>=' && time === known)) {
+    const latest = timeOf.get(group)!
+    if (time > latest || (later === '>=' && time === latest)) {
       timeOf.set(group, time)
       for (const field of dateFields) group[field] = text(order[field]) || group[field]
     }

@@ -17,8 +17,8 @@ export function pickLocalizedText(map: unknown, fallback = '', locale: string = 
   const code = locale.trim()
   const hyphened = code.toLowerCase().replaceAll('_', '-')
   const language = hyphened.split('-')[0]!
-  const known = Object.hasOwn(spellings, language) ? spellings[language]! : []
-  const candidates = [code, hyphened, language, ...known, 'zh', 'zh-CN']
+  const usual = Object.hasOwn(spellings, language) ? spellings[language]! : []
+  const candidates = [code, hyphened, language, ...usual, 'zh', 'zh-CN']
   const found = candidates.find((name) => Object.hasOwn(map, name) && map[name])
   return String((found && map[found]) || Object.values(map).find(Boolean) || fallback)
 }

@@ -13,7 +13,7 @@ const defaultCode = 'default'
 export const tenantLabel = (name: string): string =>
   name === defaultName ? translate('login.defaultTenant') : name
 
-let known: Tenant[] = []
+let tenants: Tenant[] = []
 
 const getTenantName = (): string => store.get('kalvio_tenant_name') || defaultName
 const getTenantCode = (): string => store.get('kalvio_tenant_code') || defaultCode
@@ -38,15 +38,15 @@ function buildCurrentTenantFallback(): Tenant {
 
 /** The tenants that the sign-in brought, else only the current one. `force` reads what was saved since. */
 async function loadTenantList(force = false): Promise<Tenant[]> {
-  if (known.length && !force) return known
+  if (tenants.length && !force) return tenants
   const value: unknown = store.get('kalvio_accessible_tenants')
   try {
     const list: unknown = typeof value === 'string' && value ? JSON.parse(value) : value
-    known = Array.isArray(list) && list.length ? list : [buildCurrentTenantFallback()]
+    tenants = Array.isArray(list) && list.length ? list : [buildCurrentTenantFallback()]
   } catch (error) {
     writeLog('warn', 'utils/mobile-tenant', '[Tenant] 加载租户列表失败:', error)
   }
-  return known
+  return tenants
 }
 
 /** False when the device has no room for it: the old tenant is then still in force. */
@@ -74,13 +74,13 @@ async function switchTenant(id: string, name?: string, code?: string): Promise<b
 }
 
 function saveTenantList(list?: Tenant[] | null): boolean {
-  known = list ?? []
-  return store.set('kalvio_accessible_tenants', JSON.stringify(known))
+  tenants = list ?? []
+  return store.set('kalvio_accessible_tenants', JSON.stringify(tenants))
 }
 
 function clear(): void {
   store.remove('kalvio_tenant_id', 'kalvio_tenant_name', 'kalvio_tenant_code', 'kalvio_accessible_tenants')
-  known = []
+  tenants = []
 }
 
 /** For a developer's console: what the app believes about tenants, and what is stored. */
@@ -90,7 +90,7 @@ function debugTenantState(): void {
     Array.isArray(list) ? list.map(({ tenant_id, tenant_name }: Tenant) => [tenant_id, tenant_name]) : list
   const log = (...parts: unknown[]) => writeLog('log', 'utils/mobile-tenant', '[Tenant]', ...parts)
   log('current:', getTenantInfo())
-  log('in memory:', known.length, names(known))
+  log('in memory:', tenants.length, names(tenants))
   try {
     log('stored:', typeof stored, names(typeof stored === 'string' ? JSON.parse(stored) : stored))
   } catch (error) {

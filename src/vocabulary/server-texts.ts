@@ -36,9 +36,9 @@ export function serverText(sent: unknown): string {
   for (const [words, key] of beginnings) {
     const found = words.exec(text)
     if (!found) continue
-    const known = translate(key, found.groups)
+    const beginning = translate(key, found.groups)
     const rest = text.slice(found[0].length)
-    return /^[:：]/.test(rest) ? labelled(known, rest.slice(1).trim()) : known + rest
+    return /^[:：]/.test(rest) ? labelled(beginning, rest.slice(1).trim()) : beginning + rest
   }
   return text
 }

@@ -44,8 +44,8 @@ export interface CountKind<L extends CountLine> {
 export type CountTab = 'all' | 'pending' | 'counted' | 'diff'
 
 /** Servers write 21 as "21.00", and an empty remark as none. */
-const isSame = (stored: unknown, sent: unknown) =>
-  typeof sent === 'number' ? Number(stored ?? NaN) === sent : (stored || null) === sent
+const isSame = (now: unknown, sent: unknown) =>
+  typeof sent === 'number' ? Number(now ?? NaN) === sent : (now || null) === sent
 
 export function useCount<L extends CountLine>(kind: CountKind<L>) {
   const t = (key: string) => translate(`${kind.texts}.${key}`)
@@ -157,8 +157,8 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
     const plain = (state: object) =>
       Object.fromEntries(
         Object.entries(own).map(([field, value]) => {
-          const held = state[field as never] as unknown
-          return [field, typeof value === 'number' && (held ?? null) !== null ? Number(held) : held]
+          const found = state[field as never] as unknown
+          return [field, typeof value === 'number' && (found ?? null) !== null ? Number(found) : found]
         }),
       )
     const theirs = plain(now)
@@ -167,9 +167,9 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
       return [field, typeof found === 'number' ? labelled(name, String(found)) : name]
     })
     // Each save says anew what lies there, also when nobody has touched it. An untouched remark says nothing.
-    const begun = { remark: line['remark' as keyof L] }
+    const untouched = { remark: line['remark' as keyof L] }
     const { fields, mayReplace } = merging()
-    const both = fields(theirs, own, [begun, line, ...earlier].map(plain), Object.fromEntries(names))
+    const both = fields(theirs, own, [untouched, line, ...earlier].map(plain), Object.fromEntries(names))
     return (await mayReplace()) ? both : null
   }
 

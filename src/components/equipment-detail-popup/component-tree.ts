@@ -27,8 +27,8 @@ export function useComponentTree(shownId: () => string | undefined) {
   let data = currentData()
 
   async function load(id: string): Promise<void> {
-    const known = branches.get(id)
-    if (known && known.state !== 'failed') return
+    const found = branches.get(id)
+    if (found && found.state !== 'failed') return
     // A branch that is forgotten meanwhile takes its reply along.
     const branch = reactive<Branch>({ children: [], state: 'loading' })
     branches.set(id, branch)

@@ -45,12 +45,13 @@ export function customText(value: unknown, field: CustomField): string {
 
 /** What the record holds, group by group as the definitions stand; empty values and groups are left out. */
 export function customGroups(
-  held: unknown,
+  values: unknown,
   fields: readonly CustomField[],
   resolve: (path: string) => string,
 ): CustomGroup[] {
-  if (!isRecord(held)) return []
-  const valueOf = ({ field_code: code = '' }: CustomField) => (Object.hasOwn(held, code) ? held[code] : null)
+  if (!isRecord(values)) return []
+  const valueOf = ({ field_code: code = '' }: CustomField) =>
+    Object.hasOwn(values, code) ? values[code] : null
   const nameOf = (field: CustomField) => labelOf(field) || field.field_code || '-'
   return groupInOrder(fields, (field) => field.group_name || '其他')
     .map(({ key, rows }) => ({

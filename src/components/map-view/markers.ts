@@ -73,7 +73,7 @@ function callOut(drawn: Marker, { name, height, callout }: MapMarker): void {
 }
 
 export function drawMarkers(map: LeafletMap, tapped: (id: string) => void) {
-  const known = new Map<string, { drawn: Marker; shown: MapMarker; picture: MarkerPicture }>()
+  const onMap = new Map<string, { drawn: Marker; shown: MapMarker; picture: MarkerPicture }>()
 
   function add(shown: MapMarker): void {
     const drawn = new LightMarker(shown, { icon: iconOf(shown), alt: shown.name })
@@ -81,7 +81,7 @@ export function drawMarkers(map: LeafletMap, tapped: (id: string) => void) {
     nameIt(drawn, shown)
     place(drawn, shown)
     if (shown.callout) callOut(drawn, shown)
-    known.set(shown.id, { drawn, shown, picture: shown })
+    onMap.set(shown.id, { drawn, shown, picture: shown })
   }
 
   function change(drawn: Marker, before: MapMarker, next: MapMarker): void {
@@ -95,7 +95,7 @@ export function drawMarkers(map: LeafletMap, tapped: (id: string) => void) {
 
   /** The nearer one looks, the more of them have room for all that they say. */
   function makeRoom(): void {
-    const all = [...known.values()]
+    const all = [...onMap.values()]
     const roomy = withRoom(
       all.map(({ drawn, shown }) => {
         const { x, y } = map.project(drawn.getLatLng())
@@ -113,13 +113,13 @@ export function drawMarkers(map: LeafletMap, tapped: (id: string) => void) {
 
   return function draw(markers: readonly MapMarker[]): void {
     const ids = new Set(markers.map(({ id }) => id))
-    for (const [id, { drawn }] of known) {
+    for (const [id, { drawn }] of onMap) {
       if (ids.has(id)) continue
       drawn.remove()
-      known.delete(id)
+      onMap.delete(id)
     }
     for (const next of markers) {
-      const old = known.get(next.id)
+      const old = onMap.get(next.id)
       if (!old) add(next)
       else if (old.shown !== next) {
         change(old.drawn, old.shown, next)

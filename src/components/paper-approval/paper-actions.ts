@@ -53,7 +53,7 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
     { refusals, fallback, danger }: { refusals: Record<number, string>; fallback: string; danger?: boolean },
   ): Promise<boolean> {
     if (acting.value) return false
-    async function attempt(): Promise<boolean> {
+    async function send(): Promise<boolean> {
       const say = failureWords()
       acting.value = true
       try {
@@ -79,7 +79,7 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
       danger,
       leaveAtOnce: true,
       async run() {
-        work = attempt()
+        work = send()
         await work
         return true
       },

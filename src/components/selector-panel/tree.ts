@@ -17,15 +17,15 @@ export function visibleOptions<R>(
     })
   }
   const byId = new Map(options.map((option) => [option.value, option]))
-  const kept = new Set<string>()
+  const fitting = new Set<string>()
   for (const option of options) {
     if (!anyHolds([option.label], text)) continue
-    for (const id of withDescendants(options, option.value)) kept.add(id)
+    for (const id of withDescendants(options, option.value)) fitting.add(id)
     let above = byId.get(option.parentId)
-    while (above && !kept.has(above.value)) {
-      kept.add(above.value)
+    while (above && !fitting.has(above.value)) {
+      fitting.add(above.value)
       above = byId.get(above.parentId)
     }
   }
-  return options.filter(({ value }) => kept.has(value))
+  return options.filter(({ value }) => fitting.has(value))
 }

@@ -39,11 +39,11 @@ async function readAll(
 ): Promise<Map<string, ApprovalRecord>> {
   const read = new Map<string, ApprovalRecord>()
   for (let page = 1; ; page++) {
-    const known = read.size
+    const before = read.size
     const { rows } = await ask({ page, page_size: 100 })
     rows.forEach((row) => read.set(recordIdOf(row), row))
     // The server may send fewer than were asked for, but not fewer than the screen's own pages hold.
-    if (rows.length < 20 || read.size === known || isEnough(read)) return read
+    if (rows.length < 20 || read.size === before || isEnough(read)) return read
   }
 }
 
@@ -78,13 +78,13 @@ async function arrived(decision: Decision, approvals: readonly Approval[]): Prom
 function outcomeOf(reply: Reply, approvals: readonly Approval[]): BatchOutcome {
   const refused = (reply.results ?? []).filter((one) => one.success === false)
   const failed = Math.max(Number(reply.failed) || 0, refused.length)
-  const kept = new Set(refused.map((one) => one.record_id))
+  const refusedIds = new Set(refused.map((one) => one.record_id))
   return {
     succeeded: Number(reply.succeeded ?? approvals.length - failed) || 0,
     failed,
     refused,
     // When some failed and nobody says which, the list has to tell.
-    decided: failed > refused.length ? [] : approvals.filter(({ recordId }) => !kept.has(recordId)),
+    decided: failed > refused.length ? [] : approvals.filter(({ recordId }) => !refusedIds.has(recordId)),
   }
 }
 

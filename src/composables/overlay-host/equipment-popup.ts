@@ -56,13 +56,13 @@ const requests = {
 }
 
 /** The full record beside what a list or a map knew already. */
-const joined = (known: Equipment, full: Equipment): Equipment => ({
-  ...known,
+const joined = (listed: Equipment, full: Equipment): Equipment => ({
+  ...listed,
   ...full,
-  health_score: full.health_score ?? known.health_score,
-  gps_latitude: full.gps_latitude ?? known.gps_latitude,
-  gps_longitude: full.gps_longitude ?? known.gps_longitude,
-  image_url: full.image_url ?? known.image_url,
+  health_score: full.health_score ?? listed.health_score,
+  gps_latitude: full.gps_latitude ?? listed.gps_latitude,
+  gps_longitude: full.gps_longitude ?? listed.gps_longitude,
+  image_url: full.image_url ?? listed.image_url,
 })
 
 export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHost) {
@@ -81,13 +81,13 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
 
   const about = () => id.value
   const record = useLoad(
-    async (known: Equipment) => {
-      const reply = await getEquipment(known.equipment_id).catch((error: unknown) => {
+    async (listed: Equipment) => {
+      const reply = await getEquipment(listed.equipment_id).catch((error: unknown) => {
         // Who may only see the lists keeps what they have shown.
         if (statusOf(error) === 403) return null
         throw error
       })
-      return reply?.equipment_id ? joined(known, reply) : known
+      return reply?.equipment_id ? joined(listed, reply) : listed
     },
     { about },
   )
@@ -126,19 +126,19 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
   // ── The shown equipment ─────────────────────────────────────────────────────────────────────────────────────
 
   /** Shows at once what is known, and fills in the rest as it comes. */
-  async function present(known: Equipment): Promise<void> {
+  async function present(listed: Equipment): Promise<void> {
     search.drop()
     seeks.value = false
     clearHistory()
-    id.value = known.equipment_id
-    record.set(known)
-    await Promise.all([complete(known), showTab('maintenance')])
+    id.value = listed.equipment_id
+    record.set(listed)
+    await Promise.all([complete(listed), showTab('maintenance')])
   }
-  async function complete(known: Equipment): Promise<void> {
-    await record.renew(known)
-    if (id.value !== known.equipment_id || record.value.value) return
+  async function complete(listed: Equipment): Promise<void> {
+    await record.renew(listed)
+    if (id.value !== listed.equipment_id || record.value.value) return
     // It was deleted since the list was read.
-    toast(translate('equipment.notFound', { name: localizedEquipmentName(known) || known.equipment_id }))
+    toast(translate('equipment.notFound', { name: localizedEquipmentName(listed) || listed.equipment_id }))
     if (above.value.length) await showParent()
     else close()
   }
@@ -156,9 +156,9 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
     { lists: ['work-orders'], onReturn: true },
   )
 
-  async function show(known: Equipment): Promise<void> {
+  async function show(listed: Equipment): Promise<void> {
     above.value = []
-    await present(known)
+    await present(listed)
   }
 
   /** Opens at once. Whoever closes it or opens another one has ended the search. `none` tells that there is none. */

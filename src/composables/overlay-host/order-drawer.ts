@@ -166,11 +166,11 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
       if (!isGroup(row)) tellMissing()
       return
     }
-    const known =
+    const card =
       isFetched && isGroup(row)
         ? placeholderGroup(row.hierarchy_group_id, groupTitle(row, { plan: true }), row)
         : row
-    await open(known, isFetched)
+    await open(card, isFetched)
   }
 
   /** A group without orders has nothing to start. */

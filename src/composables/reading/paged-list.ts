@@ -148,8 +148,8 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
   }
 
   function joined(old: Shown<T>, next: Shown<T>): Shown<T> {
-    const known = new Set(old.rows.map(id))
-    return { ...next, rows: [...old.rows, ...next.rows.filter((row) => !known.has(id(row)))] }
+    const ids = new Set(old.rows.map(id))
+    return { ...next, rows: [...old.rows, ...next.rows.filter((row) => !ids.has(id(row)))] }
   }
 
   async function renew(): Promise<void> {

@@ -23,13 +23,13 @@ export function useBusy(): Busy {
     async run(work, { hold } = {}) {
       if (busy.value) return undefined
       busy.value = true
-      let held = false
+      let stays = false
       try {
         const result = await work()
-        held = hold?.(result) ?? false
+        stays = hold?.(result) ?? false
         return result
       } finally {
-        busy.value = held
+        busy.value = stays
       }
     },
     whenFree:

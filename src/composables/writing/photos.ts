@@ -107,13 +107,13 @@ async function sendAtOnce(
   )
 }
 
-/** Sends photos to orders that the server has already, to each all of them. `stored`: the phone keeps them all by now. */
+/** Sends photos to orders that the server has already, to each all of them. `kept`: the phone has them all by now. */
 export async function sendOrderPhotos(
   orders: readonly string[],
   photos: readonly LocalFile[],
   kind: WorkOrderFileKind | null = null,
   owner: Owner = currentOwner(),
-  stored: () => void = () => {},
+  kept: () => void = () => {},
 ): Promise<PhotosSent> {
   if (!photos.length) return { missing: 0, waiting: 0 }
   const files = photos.map((file) => ({ file, kind }))
@@ -136,7 +136,7 @@ export async function sendOrderPhotos(
       notStored.push(workOrderId)
     }
   }
-  if (!notStored.length) stored()
+  if (!notStored.length) kept()
   if (!isAtWork(owner))
     return { missing: notStored.length * photos.length, waiting: ids.length * photos.length }
   const lost = await sendAtOnce(notStored, photos, kind)

@@ -53,7 +53,7 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
     approvals: readonly Approval[],
     comments: string,
   ): Promise<boolean> {
-    const begun = round
+    const own = round
     try {
       const outcome = await decideAll(decision, approvals, comments)
       tell(outcome)
@@ -65,7 +65,7 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
       return false
     }
     // Whoever didn't wait may have begun anew, or ticked others meanwhile: those get a comment of their own.
-    if (begun !== round) return true
+    if (own !== round) return true
     const answered = approvals.map(({ recordId }) => ({ record_id: recordId }))
     answered.filter(ticks.isTicked).forEach(ticks.toggle)
     if (ticks.count) typed.approve.value = typed.reject.value = ''
@@ -81,8 +81,8 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
     end,
     toggle: () => (isOn.value ? end() : begin()),
     async ask(decision: Decision) {
-      const known = new Map(rows().map((row) => [recordIdOf(row), row]))
-      const approvals = ticks.ids.map((id) => approvalOf(id, known.get(id)!))
+      const shown = new Map(rows().map((row) => [recordIdOf(row), row]))
+      const approvals = ticks.ids.map((id) => approvalOf(id, shown.get(id)!))
       if (!approvals.length) return toast(translate('approval.batch.noSelection'))
       const { title, comment } = texts[decision]
       await confirm({

@@ -60,7 +60,7 @@ interface Times {
 export interface Adjustment extends Times {
   shift: ShiftSchedule
   /** As it was opened, and as it was sent from here. */
-  known: Times[]
+  before: Times[]
 }
 
 /** As the form has them first. */
@@ -80,7 +80,7 @@ export function useAdjusting(shifts: Shifts) {
 
   /** Asks before what somebody else has made of the shift since it was opened is replaced. */
   async function mayReplace(own: Adjustment, id: string): Promise<boolean> {
-    const { shift, start, end, known } = own
+    const { shift, start, end, before } = own
     const now = await soon(readShift(own, id))
     const { fields, mayReplace: ask } = merging()
     // Half of each would be a shift that nobody has meant.
@@ -88,12 +88,12 @@ export function useAdjusting(shifts: Shifts) {
     if (now) {
       const name = labelled(shiftName(shift), shiftTimes(now))
       // Whoever confirms times as they were means them too.
-      fields(whole(timesOf(now)), whole({ start, end }), [{ times: '' }, ...known.map(whole)], {
+      fields(whole(timesOf(now)), whole({ start, end }), [{ times: '' }, ...before.map(whole)], {
         times: name,
       })
     }
     if (!(await ask())) return false
-    own.known = [...known, { start, end }]
+    own.before = [...before, { start, end }]
     return true
   }
 
@@ -132,8 +132,8 @@ export function useAdjusting(shifts: Shifts) {
     isUnsaved(): boolean {
       if (!open.value || isSending()) return false
       const { shift, start, end } = open.value
-      const before = timesOf(shift)
-      return start !== before.start || end !== before.end
+      const opened = timesOf(shift)
+      return start !== opened.start || end !== opened.end
     },
     start(shift: ShiftSchedule): void {
       if (!requirePermission('shift_schedule:self_adjust_time', 'shiftSchedule.mobile.noAdjustPerm')) return
@@ -142,7 +142,7 @@ export function useAdjusting(shifts: Shifts) {
         return
       }
       const times = timesOf(shift)
-      open.value = shallowReactive({ shift, ...times, known: [times] })
+      open.value = shallowReactive({ shift, ...times, before: [times] })
     },
     close(): void {
       open.value = null

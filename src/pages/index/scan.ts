@@ -15,8 +15,8 @@ const names = ['id', 'equipment_id', 'asset_number', 'qr_code', 'barcode', 'seri
 
 export function isScannedEquipment(equipment: Equipment, keyword: string): boolean {
   const wanted = keyword.trim().toLowerCase()
-  const known = [localizedEquipmentName(equipment), ...names.map((name) => String(equipment[name] ?? ''))]
-  return Boolean(wanted) && known.some((text) => text.trim().toLowerCase() === wanted)
+  const own = [localizedEquipmentName(equipment), ...names.map((name) => String(equipment[name] ?? ''))]
+  return Boolean(wanted) && own.some((text) => text.trim().toLowerCase() === wanted)
 }
 
 export function useEquipmentScan(show: (equipment: Equipment) => unknown) {

@@ -51,7 +51,7 @@ export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSe
     return tenants.selectedTenant.value ? '' : t('login.selectTenant')
   }
 
-  async function attempt(): Promise<void> {
+  async function enter(): Promise<void> {
     isMissing.username = !form.username.trim()
     isMissing.password = !form.password
     if (isMissing.username || isMissing.password) return
@@ -90,5 +90,5 @@ export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSe
     toast(t('login.loginFailed'))
   }
 
-  return { isMissing, loading, handleLogin: () => run(attempt) }
+  return { isMissing, loading, handleLogin: () => run(enter) }
 }

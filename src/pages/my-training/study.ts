@@ -70,7 +70,7 @@ export function useStudy(counted: () => unknown) {
   // --- Time
 
   /** How long the lesson has been open since it was chosen. */
-  const opened = ref(0)
+  const openFor = ref(0)
   const timer = useTimer()
   let stop: Off | undefined
   let lastTick = 0
@@ -88,15 +88,15 @@ export function useStudy(counted: () => unknown) {
     if (!stop || !lesson) return
     if (isAway && !isAtMaterial) return
     const ms = isAtMaterial ? passed : Math.min(passed, longestTick)
-    const before = opened.value
-    opened.value += ms
+    const before = openFor.value
+    openFor.value += ms
     progress.value.add(lesson, { ms })
-    if (Math.floor(before / logEvery) < Math.floor(opened.value / logEvery)) void progress.value.send(lesson)
+    if (Math.floor(before / logEvery) < Math.floor(openFor.value / logEvery)) void progress.value.send(lesson)
   }
   function startTimer(): void {
     stop?.()
     lastTick = performance.now()
-    opened.value = 0
+    openFor.value = 0
     stop = timer.every(1000, count)
   }
   function stopTimer(): void {
@@ -216,7 +216,7 @@ export function useStudy(counted: () => unknown) {
     metrics,
     isReady,
     completing: completing.busy,
-    getStudyDwellDisplay: computed(() => Math.floor(opened.value / 1000)),
+    getStudyDwellDisplay: computed(() => Math.floor(openFor.value / 1000)),
     getResolvedMediaUrl: computed(() => resolveFileUrl(studyCurrent.value?.media_url)),
     isCompleted: ({ lesson_id }: TrainingLesson) => progress.value.known.get(lesson_id)?.completed ?? false,
     openStudy,

@@ -68,7 +68,7 @@ export function usePreferences() {
   const notifPrefs = ref(normalizeNotificationPrefs({}))
   const isOpen = ref(false)
   /** As the server holds them. */
-  const held = ref('')
+  const saved = ref('')
   const loads = useBusy()
   const saves = useBusy()
   const latest = useLatest()
@@ -80,7 +80,7 @@ export function usePreferences() {
   return {
     notifPrefs,
     isOpen,
-    isChanged: computed(() => written(notifPrefs.value) !== held.value),
+    isChanged: computed(() => written(notifPrefs.value) !== saved.value),
     loading: loads.busy,
     saving: saves.busy,
 
@@ -93,7 +93,7 @@ export function usePreferences() {
           // Its user didn't wait, and is at something else by now.
           if (!isCurrent() || isCovered()) return
           notifPrefs.value = normalizeNotificationPrefs(reply)
-          held.value = written(notifPrefs.value)
+          saved.value = written(notifPrefs.value)
           isOpen.value = true
         } catch (error) {
           log('加载通知设置失败:', error)

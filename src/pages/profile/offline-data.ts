@@ -45,9 +45,9 @@ export function describeRequest({ metadata }: Pick<OfflineRequest, 'metadata'>):
 
 /** In the server's own words, unless they are meant for code. */
 function reasonOf({ error, code }: OfflineRequest): string {
-  const known = refusalWords().find(([word]) => code === word || error?.includes(word))
+  const refusal = refusalWords().find(([word]) => code === word || error?.includes(word))
   // "HTTP 400" is an answer without words.
-  return known?.[1] ?? (error && !/^HTTP \d+$/.test(error) ? error : t('profile.syncFailed'))
+  return refusal?.[1] ?? (error && !/^HTTP \d+$/.test(error) ? error : t('profile.syncFailed'))
 }
 
 /** What the server has refused says why, also while it is tried again. */

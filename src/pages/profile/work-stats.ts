@@ -78,8 +78,8 @@ export function useWorkStats() {
     } catch (error) {
       log('加载用户统计失败，尝试使用缓存:', error)
       if (userStats.value) return
-      const known = await recall().catch((failed: unknown) => log('读取用户统计缓存失败:', failed))
-      if (known && isCurrent()) userStats.value = known
+      const kept = await recall().catch((failed: unknown) => log('读取用户统计缓存失败:', failed))
+      if (kept && isCurrent()) userStats.value = kept
     }
   }
   return { userStats, loadUserStats }

@@ -102,10 +102,8 @@ const buildItemFromAbnormal = (finding: ReportFinding): QuotationEditorRow => ({
 
 /** Without the findings that have a row already. */
 export function newRows(rows: readonly QuotationEditorRow[], findings: readonly ReportFinding[]) {
-  const known = new Set(rows.map((row) => row._sourceKey))
-  return findings
-    .map(buildItemFromAbnormal)
-    .filter(({ _sourceKey: key }) => !known.has(key) && known.add(key))
+  const keys = new Set(rows.map((row) => row._sourceKey))
+  return findings.map(buildItemFromAbnormal).filter(({ _sourceKey: key }) => !keys.has(key) && keys.add(key))
 }
 
 /** What stands behind a "#" tells rows apart that belong together. */

@@ -188,10 +188,10 @@ export function useAfterPhotos(shown: ShownQuotation) {
 
 /** Photos on their way belong to the quotation, not to the view that began them: whoever comes back finds them so. */
 export function openQuotation(id: string) {
-  const opened = share(`quotation ${id}`, () => {
+  const quotation = share(`quotation ${id}`, () => {
     const shown = useShownQuotation(id)
     return { shown, photos: useAfterPhotos(shown) }
   })
-  opened.shown.clear()
-  return opened
+  quotation.shown.clear()
+  return quotation
 }

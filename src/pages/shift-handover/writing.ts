@@ -97,13 +97,13 @@ export function useWriting(refused: () => unknown) {
     isOpening: (handover: ShiftHandover) => opening.isBusy(handover.handover_id),
     create: () => begin(),
     /** As it is now: a colleague may have changed it since the list was read. */
-    edit: (handover: ShiftHandover, opened?: () => unknown) =>
+    edit: (handover: ShiftHandover, begins?: () => unknown) =>
       opening.run(handover.handover_id, async () => {
         try {
           const now = await getShiftHandover(handover.handover_id)
           // Its user has begun another one meanwhile.
           if (writing.isOpen.value && !writing.busy.value) return
-          opened?.()
+          begins?.()
           if (now.status === 'draft') return void begin(now)
           toast(t('statusSubmitted'))
           void refused()

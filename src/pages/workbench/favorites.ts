@@ -39,11 +39,11 @@ export const favoriteKind = (type: string): { icon: IconDefinition; text: string
 const text = (key: string) => t(`workbench.favorite.${key}`)
 
 /** A component may be known as one only by the favourite. */
-function withParent(found: Equipment, known: Record<string, unknown>): Equipment {
-  const parent = firstText(found, ['parent_equipment_id']) || firstText(known, ['parent_equipment_id'])
+function withParent(found: Equipment, favorite: Record<string, unknown>): Equipment {
+  const parent = firstText(found, ['parent_equipment_id']) || firstText(favorite, ['parent_equipment_id'])
   return {
     ...found,
-    is_component: (found.is_component ?? known.is_component ?? 0) as Equipment['is_component'],
+    is_component: (found.is_component ?? favorite.is_component ?? 0) as Equipment['is_component'],
     parent_equipment_id: parent,
   }
 }
@@ -78,10 +78,10 @@ export function articleItem(article: unknown, { target_id = '', target_title }: 
 export function useFavorites(host: OverlayHost, sop: Sop) {
   const openEquipment = ({ target_id, target_title, target_metadata }: FavoriteEntry) =>
     host.seekEquipment(async () => {
-      const known = target_metadata ?? {}
-      const names = [firstText(known, ['equipment_id']), target_title, firstText(known, ['name'])]
+      const metadata = target_metadata ?? {}
+      const names = [firstText(metadata, ['equipment_id']), target_title, firstText(metadata, ['name'])]
       const found = await findEquipmentCalled(target_id, ...names)
-      return found && withParent(found, known)
+      return found && withParent(found, metadata)
     })
 
   const openArticle = (favorite: FavoriteEntry) =>

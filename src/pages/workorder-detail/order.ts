@@ -66,8 +66,8 @@ export function useOrder(id: string) {
         if (statusOf(error) === 404) return null
         writeLog('error', 'pages/workorder-detail', '加载工单详情失败:', error)
         // In a cellar an inspection that was begun is reached from here.
-        const known = isRefusal(statusOf(error)) || load.value.value ? null : await seenByInspection()
-        if (known) load.set(known)
+        const seen = isRefusal(statusOf(error)) || load.value.value ? null : await seenByInspection()
+        if (seen) load.set(seen)
         throw error
       }
     },

@@ -55,9 +55,9 @@ function channelEnds(): [Channel, Channel] {
       for (const listener of ends[1 - own]!.get(event) ?? []) run(() => listener(data as never))
     },
     on(event, listener) {
-      const known = ends[own]!.get(event) ?? new Set()
-      ends[own]!.set(event, known.add(listener))
-      return () => void known.delete(listener)
+      const listeners = ends[own]!.get(event) ?? new Set()
+      ends[own]!.set(event, listeners.add(listener))
+      return () => void listeners.delete(listener)
     },
   })
   return [end(0), end(1)]

@@ -173,9 +173,9 @@ export async function start(load: ScreenLoader, first: PlainRoute): Promise<void
     if (screen) tell(screen, 'hide')
   })
   const ready = enqueue(() => startHistory(() => void enqueue(followHistory)))
-  const opened = navigate('replaceAll', first, {})
+  const opening = navigate('replaceAll', first, {})
   await ready
-  await opened.catch((error: unknown) => {
+  await opening.catch((error: unknown) => {
     // The app may know a better first screen before this one stands.
     if (!isFailure(error, 'cancelled')) throw error
     return enqueue(() => {})

@@ -27,11 +27,11 @@ const passing = 'once-'
 const idOf = (file: string) => /^local:\/\/([^/]+)\//.exec(file)?.[1] ?? ''
 
 /** Undefined when the device has to be asked. */
-const knownOf = (id: string) => blobs.get(id) ?? (id.startsWith(passing) || blobs.has(id) ? null : undefined)
+const loadedOf = (id: string) => blobs.get(id) ?? (id.startsWith(passing) || blobs.has(id) ? null : undefined)
 
 async function recall(id: string): Promise<Blob | null> {
-  const known = knownOf(id)
-  if (known !== undefined) return known
+  const loaded = loadedOf(id)
+  if (loaded !== undefined) return loaded
   const kept = await transact('readonly', ['files'], (transaction) =>
     answer<KeptFile | undefined>(transaction.objectStore('files').get(id)),
   )
@@ -64,7 +64,7 @@ export function nameOf(file: string): string {
 export function url(file: string): string {
   if (!file.startsWith('local:')) return file
   const id = idOf(file)
-  const data = knownOf(id)
+  const data = loadedOf(id)
   if (data === undefined) recall(id).catch(() => {})
   if (!data) return data === null ? '' : blank
   const address = shownAs.get(id) ?? URL.createObjectURL(data)

@@ -16,7 +16,7 @@ function salvage(value: object, above: readonly unknown[]): unknown {
   if (above.includes(value)) return undefined
   const inside = [...above, value]
   if (Array.isArray(value)) return value.map((each) => cleanDataForStorage<unknown>(each, inside))
-  const kept = Object.entries(value).flatMap(([name, field]) => {
+  const fields = Object.entries(value).flatMap(([name, field]) => {
     try {
       const text = JSON.stringify(field)
       return text === undefined ? [] : [[name, JSON.parse(text)]]
@@ -24,5 +24,5 @@ function salvage(value: object, above: readonly unknown[]): unknown {
       return Array.isArray(field) ? [[name, salvage(field, inside)]] : []
     }
   })
-  return Object.fromEntries(kept)
+  return Object.fromEntries(fields)
 }

@@ -71,8 +71,8 @@ export function failureText(error: unknown, texts: FailureTexts): string | null 
   const told = ['detail', 'detail.detail', 'detail.message']
     .map((field) => firstOf(error, [field], 'filled'))
     .filter((value) => typeof value === 'string')
-  const known = contains.find(([part]) => [...told, message].some((text) => text.includes(part)))
-  if (known) return known[1]
+  const own = contains.find(([part]) => [...told, message].some((text) => text.includes(part)))
+  if (own) return own[1]
   // "HTTP 502" stands for an answer without words.
   return server && message && !/^HTTP \d+$/.test(message) ? message : fallback
 }

@@ -31,8 +31,8 @@ type Kind = 'text' | 'texts' | 'flag' | 'sent' | 'other'
 
 const kinds = new Map<string, Kind>()
 function kindOf(field: string): Kind {
-  const known = kinds.get(field)
-  if (known) return known
+  const found = kinds.get(field)
+  if (found) return found
   const kind = readKind(field)
   kinds.set(field, kind)
   return kind

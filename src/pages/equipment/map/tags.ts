@@ -41,15 +41,15 @@ export function useTags(looks: () => readonly TagLook[], draw: DrawTag): Readonl
   async function drawMissing(): Promise<void> {
     if (isDrawing) return
     isDrawing = true
-    const tried = new Set<string>()
+    const done = new Set<string>()
     for (;;) {
       const all = new Map(looks().map((look) => [tagKey(look), look]))
-      const missing = [...all].filter(([key]) => !made.value.get(key) && !tried.has(key)).slice(0, atOnce)
+      const missing = [...all].filter(([key]) => !made.value.get(key) && !done.has(key)).slice(0, atOnce)
       if (!missing.length || isOver) break
       const next = new Map(made.value)
       for (const [index, [key, look]] of missing.entries()) {
         next.set(key, tryDrawing(look))
-        tried.add(key)
+        done.add(key)
         if (index % inOneGo === inOneGo - 1) await new Promise((resolve) => setTimeout(resolve))
       }
       made.value = next
