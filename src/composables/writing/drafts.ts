@@ -79,6 +79,17 @@ export async function maySend(place: Place): Promise<boolean> {
   return true
 }
 
+/**
+ * Nobody can add to what is handed in: changes of the record that the server never got are shown by `edit`, to be saved
+ * first.
+ */
+export async function mayHandIn(type: string, record: string, edit: () => unknown): Promise<boolean> {
+  if (!(await OfflineStorage.getDraft(`${type}_${record}`).catch(failed))) return true
+  toast(translate('common.saveFirst'), { position: 'top', duration: 4000 })
+  await edit()
+  return false
+}
+
 /** Does it unless it is under way already, from this tab or another one: then it says so, and answers undefined. */
 export async function sendOnce<R>(name: string, work: () => Promise<R>): Promise<R | undefined> {
   const sent = await inOneTab(`send ${name}`, async () => ({ result: await work() }))

@@ -17,6 +17,7 @@ import { RequestError } from '@/utils/server/request-error'
 import { useRequest } from './detail'
 import { emptyForm, emptyLine, requestBody } from './form'
 import { useReceiving } from './receiving'
+import { submitRequest } from './submission'
 import { useWriting, type Writing } from './writing'
 
 vi.mock('@/utils/server/request', async (original) => ({
@@ -249,6 +250,15 @@ test('what was typed into a request is in its form again after a closed app, unt
   again.close()
   await flushPromises()
   expect(await OfflineStorage.getAllDrafts()).toEqual([])
+})
+
+test('a request whose changes never left the phone is not handed in as it was before them', async () => {
+  const request = { request_id: 'R-1', status: 'draft', ...bodyOf('Rope') }
+  await OfflineStorage.saveDraft('purchase_request', {}, 'purchase_request_R-1')
+  const edit = vi.fn()
+  expect(await submitRequest(request, edit)).toBe(false)
+  expect([edit.mock.calls.length, openQuestion.value]).toEqual([1, null])
+  await OfflineStorage.deleteDraft('purchase_request_R-1')
 })
 
 test('a receipt that was begun before its lines were there gets them after a closed app', async () => {

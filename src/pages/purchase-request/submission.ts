@@ -1,6 +1,7 @@
 /** Hands a request in for approval, once, however often the network fails. */
 import { submit } from '@/composables/approvals/actions'
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
+import { mayHandIn } from '@/composables/writing/drafts'
 import { failureWords } from '@/composables/writing/failure-words'
 import { toast } from '@/platform/messages/toast'
 import type { PurchaseRequest } from '@/types'
@@ -34,7 +35,8 @@ export const submitted = (request: PurchaseRequest): PurchaseRequest => ({
 })
 
 /** Asks first. Answers whether it was handed in; after a failure the question stays. */
-export async function submitRequest(request: PurchaseRequest): Promise<boolean> {
+export async function submitRequest(request: PurchaseRequest, edit: () => unknown): Promise<boolean> {
+  if (!(await mayHandIn('purchase_request', request.request_id, edit))) return false
   const isAgain = isReturned(request)
   let isSent = false
   await confirm({

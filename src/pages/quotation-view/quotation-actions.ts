@@ -4,6 +4,7 @@ import { computed } from 'vue'
 import type { FootAction } from '@/components/base/OutcomeFoot.vue'
 import { usePaperActions } from '@/components/paper-approval/paper-actions'
 import { backOr } from '@/composables/screen/leave'
+import { mayHandIn } from '@/composables/writing/drafts'
 import { push, redirect, type Page } from '@/platform/screens/pages'
 import { getCurrentLocale, translate } from '@/utils/i18n'
 import { can } from '@/utils/permissions'
@@ -30,6 +31,7 @@ export function useQuotationActions(page: Page, shown: ShownQuotation) {
       failed: log,
     },
   )
+  const edit = () => push('quotation-create', { id })
   // The server decides while nobody knows how the approval stands.
   const isOpen = computed(
     () =>
@@ -49,14 +51,14 @@ export function useQuotationActions(page: Page, shown: ShownQuotation) {
         text: t('actionSubmit'),
         icon: faPaperPlane,
         disabled,
-        run: actions.submit,
+        run: async () => (await mayHandIn('quotation', id, edit)) && actions.submit(),
       })
       offer('create', {
         kind: 'plain',
         text: t('actionEdit'),
         icon: faPen,
         disabled,
-        run: () => push('quotation-create', { id }),
+        run: edit,
       })
     }
     offer('export', {

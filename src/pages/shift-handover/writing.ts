@@ -13,7 +13,6 @@ import {
 } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { OfflineStorage } from '@/utils/offline-storage'
 import { isGone } from '@/utils/server/failure'
 import { parseYmd, ymd } from '@/utils/text/format'
 import { flattenTree } from '@/utils/text/options'
@@ -42,8 +41,6 @@ async function newest({ handover_date: start_date, shift_type }: HandoverBody): 
   return rows.map((row) => row.handover_id)
 }
 
-const draft = 'handover'
-
 /** `refused`: what the list offers can't be changed any more. */
 export function useWriting(refused: () => unknown) {
   const leaders = useOptions(readLeaders)
@@ -51,7 +48,7 @@ export function useWriting(refused: () => unknown) {
   const opening = useBusyRows()
 
   const writing = useRecordForm<HandoverForm, ShiftHandover, HandoverBody>({
-    draft,
+    draft: 'handover',
     empty: formOf,
     bodyOf,
     said: (handover) => bodyOf(formOf(handover)),
@@ -113,9 +110,6 @@ export function useWriting(refused: () => unknown) {
           if (isGone(error)) void refused()
         }
       }),
-    /** Whether its user has changed it, and the server never got that. */
-    isChangedHere: async (handover: ShiftHandover): Promise<boolean> =>
-      (await OfflineStorage.getDraft(`${draft}_${handover.handover_id}`).catch(() => null)) !== null,
   }
 }
 export type Writing = ReturnType<typeof useWriting>
