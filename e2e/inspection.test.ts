@@ -23,6 +23,11 @@ async function openGroup(page: Page) {
   await item(page, '电机温度').waitFor()
 }
 
+async function writeRemark(page: Page, name: string, text: string) {
+  await item(page, name).getByRole('button', { name: '备注' }).tap()
+  await item(page, name).locator('textarea.remark').fill(text)
+}
+
 async function sign(page: Page) {
   await item(page, '检查人签名').getByRole('button', { name: '点击签名' }).tap()
   const pad = page.locator('canvas')
@@ -196,6 +201,13 @@ test('two phones and two tabs inspect one group, and no answer is lost or made u
     ['绝缘电阻', '1.5'],
   ] as const
   await item(other, '超载保护').getByRole('radio', { name: '需修复' }).tap()
+  await item(other, '限位开关').getByRole('radio', { name: '异常' }).tap()
+  // One judges and remarks, the other photographs and remarks.
+  await item(other, '急停按钮').getByRole('radio', { name: '异常' }).tap()
+  await writeRemark(other, '急停按钮', '按下后不断电')
+  await item(page, '急停按钮').getByRole('button', { name: '照片' }).tap()
+  await choosePhoto(page)
+  await writeRemark(page, '急停按钮', '已拍照留证')
   for (const [at, [name, value]] of answers.entries()) {
     await item(all[at]!, name).locator('input').fill(value)
     await all[at]!.getByRole('button', { name: '本机构全部正常' }).tap()
@@ -211,6 +223,12 @@ test('two phones and two tabs inspect one group, and no answer is lost or made u
   for (const [name, value] of answers) {
     await expect(item(other, name).locator('input')).toHaveValue(value, { timeout: 60_000 })
   }
+  // A wrong defect that somebody corrects stays corrected.
+  await dialog(page).getByRole('button', { name: '关闭' }).tap()
+  const limit = (phone: Page, name: string) => item(phone, '限位开关').getByRole('radio', { name })
+  await expect(limit(page, '异常')).toBeChecked({ timeout: 60_000 })
+  await limit(page, '正常').tap()
+  await expect(limit(other, '正常')).toBeChecked({ timeout: 60_000 })
   await item(other, '现场照片').getByRole('button', { name: '拍照' }).tap()
   await choosePhoto(other)
   await sign(other)
@@ -218,5 +236,9 @@ test('two phones and two tabs inspect one group, and no answer is lost or made u
   await submitGroup(other)
   const { items } = await submitted(server)
   const found = Object.fromEntries(items.map((one: Record<string, unknown>) => [one.title, one.result_value]))
-  expect(found).toMatchObject({ ...Object.fromEntries(answers), 超载保护: '需修复', 急停按钮: '正常' })
+  const judged = { 超载保护: '需修复', 急停按钮: '异常', 限位开关: '正常', 运行声音: '正常' }
+  expect(found).toMatchObject({ ...Object.fromEntries(answers), ...judged })
+  const { remark, photos } = items.find((one: { title: string }) => one.title === '急停按钮')
+  expect(remark.split('\n').toSorted()).toEqual(['已拍照留证', '按下后不断电'])
+  expect(photos).toHaveLength(1)
 })

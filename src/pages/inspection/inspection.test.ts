@@ -6,8 +6,6 @@ import { ensureTexts } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner } from '@/utils/session/owner'
 import { selectOption, setVerdict } from './checklist/answers'
-import type { ChecklistItem } from './checklist/item'
-import { applyNaToCurrentChecklist } from './checklist/not-reached'
 import { newChild } from './group/child'
 import { readDraftState } from './group/loading'
 import { changeMark, loadDraft } from './saving/draft-store'
@@ -347,48 +345,29 @@ it('takes the mark of an order that nobody got to away with the first answer, al
   first.markNa('设备停在高处')
   await first.close()
   const again = await open()
-  expect(again.state).toMatchObject({ na: '设备停在高处', items: [{ verdict: 'na' }, { verdict: 'na' }, {}] })
+  expect(again.state).toMatchObject({
+    mark: { reason: '设备停在高处' },
+    items: [{ verdict: 'na' }, { verdict: 'na' }, {}],
+  })
   expect(await again.send()).toBe('nothing')
   setVerdict(again.state.items[1]!, 'normal')
   await nextTick()
-  expect(again.state.na).toBe('')
+  expect(again.state.mark?.reason).toBe('')
   expect(values(again)).toEqual(['seen', '正常', ''])
   expect(again.state.items.map((item) => item.verdict)).toEqual([undefined, 'normal', undefined])
 })
 
 it('takes a mark away when a colleague had got there, and keeps one that was set all the same', async () => {
-  const seen = { ...text(1, 'seen'), _entered: { by: 'colleague', at: 1 } }
+  const seen = { ...text(1, 'seen'), _entries: { 'value colleague': { at: 1, says: 'seen' } } }
   api.getChecklistDraft.mockResolvedValue(theirs('1', seen))
   const mark = async () => {
     await changeMark(id, owner, '设备停在高处', null)
     await sendAnswers(id, owner, { again: true })
-    return (await loadDraft(id, owner))?.draft.na
+    return (await loadDraft(id, owner))?.draft.mark?.reason
   }
-  expect(await mark()).toBeUndefined()
+  expect(await mark()).toBe('')
   expect(await stored()).toEqual(['seen', '', ''])
   expect(await mark()).toBe('设备停在高处')
-})
-
-it('gives the items of an order that is not open back what they held, also those that an earlier release has marked', async () => {
-  const inspection = await open()
-  inspection.state.items[0]!.result_value = 'seen'
-  await inspection.close()
-  const { draft } = (await loadDraft(id, owner))!
-  const items = draft.checklist as ChecklistItem[]
-  applyNaToCurrentChecklist(items, '设备停在高处')
-  for (const item of items) Object.assign(item, { completed: true, _entered: undefined })
-  await OfflineStorage.saveDraft('inspection', { ...draft, na: '设备停在高处' }, `inspection_${id}`, owner)
-
-  await changeMark(id, owner, '', null)
-  const { checklist, na } = (await loadDraft(id, owner))!.draft
-  expect(na).toBeUndefined()
-  expect(checklist).toMatchObject([
-    { result_value: 'seen', completed: true, remark: '' },
-    { completed: false, remark: '' },
-    { completed: false, remark: '' },
-  ])
-  expect(checklist.some((item) => item.verdict)).toBe(false)
-  expect(values(await open())).toEqual(['seen', '', ''])
 })
 
 it('stays locked for whoever leaves an order while it is submitted and opens it again, and completed after that', async () => {

@@ -96,9 +96,9 @@ export async function sendAnswers(
   }
   const stored = await loadDraft(id, owner)
   if (!stored || (stored.synced && !again)) return 'nothing'
-  const { workOrder, na } = stored.draft
+  const { workOrder, mark } = stored.draft
   const items = itemsOf(stored.draft)
-  if (!items.length && !(na && again)) return 'nothing'
+  if (!items.length && !(mark?.reason && again)) return 'nothing'
   return inBackground(id, owner, async (hidden) => {
     // Somebody else may have got to an order that was marked without a look at its checklist.
     if (items.length) hidden.show(workOrder, items, { stored })

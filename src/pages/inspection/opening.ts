@@ -112,7 +112,7 @@ export async function readInspection(inspection: Inspection): Promise<Opened> {
   ])
   const opened = await adopt(inspection, { order, items, server })
   // One that was too slow to be waited for still fills what is open.
-  if (server === undefined) void draft.then((found) => found && inspection.merge({ ...found, synced: true }))
+  if (server === undefined) void draft.then((found) => found && inspection.merge(found))
   return opened
 }
 

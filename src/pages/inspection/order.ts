@@ -2,35 +2,34 @@
  * One order that is being inspected. Its record, its checklist and everything entered belong to its id for good: what
  * arrives late, when another order is on the screen, finds its place here.
  */
-import { computed, effectScope, reactive, toRaw, watch, type EffectScope } from 'vue'
+import { computed, effectScope, reactive, watch, type EffectScope } from 'vue'
 import { remove } from '@/platform/device/files'
 import type { Off, Owner, WorkOrder } from '@/types'
 import { writeLog } from '@/utils/log'
-import { cleanDataForStorage } from '@/utils/offline/storable'
-import { readTime } from '@/utils/text/format'
 import { isReadOnly } from '@/vocabulary/order-status'
 import { hasManualInspectionInput } from './checklist/bulk-normal'
-import { enforceCompletionState } from './checklist/completeness'
-import { answerOf, itemKeys, type ChecklistItem } from './checklist/item'
+import { answersTo, entriesIn, type Answers } from './checklist/entering'
+import { hasNews, meet, type Entries } from './checklist/entries'
+import { itemKeys, type ChecklistItem } from './checklist/item'
+import { markOf, reasonOf, type Mark } from './checklist/not-reached'
+import { saidBy } from './checklist/parts'
+import { hasLocalPictures } from './checklist/photo'
 import {
+  byKey,
   changeDraft,
   changeSpareCopy,
   forgetOrder,
+  laterMark,
   loadDraft,
   newSavedAt,
+  noteSent,
+  withOthers,
   type InspectionDraft,
   type StoredDraft,
 } from './saving/draft-store'
-import { nextEntry } from './checklist/entry'
-import { lacksAnswers, mergeDraft, wasAnswered, type Draft, type Merged } from './saving/merge'
 import type { DraftItem, ServerDraft } from './saving/reading'
-import { askServerDraft, sendDraft, type Sending } from './saving/sending'
+import { askServerDraft, photosWait, sendServerDraft, type Sending } from './saving/sending'
 import { uploadWaiting, type Uploads } from './saving/uploading'
-import {
-  applyNaToCurrentChecklist,
-  clearNaFromCurrentChecklist,
-  isAnsweredSince,
-} from './checklist/not-reached'
 
 export interface InspectionState {
   phase: 'loading' | 'ready' | 'failed'
@@ -38,8 +37,10 @@ export interface InspectionState {
   failure: unknown
   order: WorkOrder | null
   items: ChecklistItem[]
-  /** Why nobody could get to the equipment; '' unless it is marked so. */
-  na: string
+  /** Whether nobody could get to the equipment. */
+  mark: Mark | undefined
+  /** Somebody is writing in it: what colleagues have entered there shows when they leave it. */
+  writing: ChecklistItem | null
   /** On its way to being completed: what was entered now would not go with it. */
   submitting: boolean
   /** The checks on site that were passed. */
@@ -67,8 +68,10 @@ export interface Inspection {
   listen(changed: (inspection: Inspection) => void): Off
   /** Shows a checklist with all that was entered for it: here, on this phone and elsewhere. */
   show(order: WorkOrder | null, items: ChecklistItem[], entered?: Entered): void
-  /** Takes over what others have entered. */
-  merge(draft: Draft): void
+  /** The items as they are stored: without a mark. */
+  checklist(): ChecklistItem[]
+  /** Takes in what others have sent; null when there is nothing. */
+  merge(server: ServerDraft | null): void
   /** Takes over what other tabs have stored. */
   renew(): Promise<void>
   /** Brings onto the phone what was entered, now. False when the phone refused, which `notSaved` hears. */
@@ -90,6 +93,9 @@ export interface Inspection {
   close(): Promise<boolean>
 }
 
+/** Not every checklist names these fields. */
+const unanswered = { verdict: undefined, result: undefined, signature_url: '', signature_remote_url: '' }
+
 /** The answers of such an order are those that were submitted. */
 export const isFinishedOrder = (order: WorkOrder | null): boolean =>
   Boolean(order?.is_completed) || isReadOnly(order?.status)
@@ -107,7 +113,8 @@ export function createInspection(
     failure: undefined,
     order: null,
     items: [],
-    na: '',
+    mark: undefined,
+    writing: null,
     submitting: false,
     passed: {},
     savedAt: '',
@@ -116,159 +123,106 @@ export function createInspection(
   const listeners = new Set<(inspection: Inspection) => void>()
   const tell = () => listeners.forEach((changed) => changed(inspection))
 
-  // --- Who has entered what
+  // --- Answers
 
   const here = Math.random().toString(36).slice(2, 10)
-  const known = new WeakMap<object, { answer: string; auto: boolean }>()
-  const note = (item: ChecklistItem) =>
-    void known.set(toRaw(item), { answer: answerOf(item), auto: item._auto === true })
-  /** Not on the phone yet, and not on the server. */
-  let isTouched = false
-  let isWriting = false
-  let isUnsent = false
-  let markedAt = 0
+  /** One for each item. */
+  let answers: Answers[] = []
+  /** What the server is known to have, by item. */
+  let sent = new Map<string, Entries | undefined>()
+  /** Changes that aren't on the phone yet. */
+  let unkept = 0
 
-  /** Notes that an item has been answered since it was looked at last. A mark is no answer. */
-  function sign(item: ChecklistItem): void {
-    if (item._before_na) return
-    const before = known.get(toRaw(item))
-    if (before?.answer === answerOf(item)) return
-    // Somebody has changed what "all normal" had filled in.
-    if (before?.auto) item._auto = false
-    note(item)
-    item._entered = nextEntry(here, item._entered)
-    item._sent = false
-    isTouched = true
+  const reason = () => state.mark?.reason ?? ''
+  const lacksNews = () =>
+    itemKeys(state.items).some((key, at) => hasNews(sent.get(key), state.items[at]!._entries))
+
+  function enter(): void {
+    if (!readOnly.value) unkept += answers.filter((each) => each.enter()).length
   }
 
-  /** Whatever the clocks of others say, it follows on what is known here. */
-  const nextMark = () => Math.max(Date.now(), markedAt + 1)
-  function setMark(reason: string, at = nextMark()): void {
-    clearNaFromCurrentChecklist(state.items)
-    state.na = reason
-    markedAt = at
-    if (reason) applyNaToCurrentChecklist(state.items, reason)
+  function draw(): void {
+    enter()
+    if (reason() && !reasonOf(state.mark, state.items)) setMark('')
+    const writing = state.submitting ? null : state.writing
+    answers.forEach((each, at) => each.draw(reason(), state.items[at] === writing))
   }
 
-  function signAll(): void {
-    if (state.na && state.items.some(isAnsweredSince)) {
-      setMark('')
-      isTouched = true
-    }
-    state.items.forEach(sign)
+  function setMark(text: string): void {
+    state.mark = markOf(text, state.items, state.mark)
+    touch()
   }
 
-  // --- What others have entered
-
-  /** Answers of drafts to items that the checklist doesn't have. */
-  let others: DraftItem[] = []
-  function keepOthers(left: DraftItem[]): void {
-    const kept = new Set(itemKeys(others))
-    const keys = itemKeys(left)
-    others.push(...left.filter((item, at) => wasAnswered(item) && !kept.has(keys[at]!)))
-  }
-
-  /** Works on the answers as they are below a mark. */
-  function belowMark(work: () => Pick<Merged, 'answeredAt'>): void {
-    const { na } = state
-    setMark('', markedAt)
-    const { answeredAt } = work()
-    state.items.forEach(note)
-    if (na && answeredAt) {
-      // Whoever marked it didn't know that somebody had got there.
-      markedAt = Math.max(answeredAt, markedAt + 1)
-      isTouched = true
-    } else setMark(na, Math.max(answeredAt, markedAt))
-  }
-
-  function merge(draft: Draft): void {
-    signAll()
-    belowMark(() => {
-      const merged = mergeDraft(state.items, draft)
-      keepOthers(merged.left)
-      return merged
+  /** Answers how many items have changed by it. `isSent`: the server has it, too. */
+  function take(checklist: readonly DraftItem[], isSent: boolean): number {
+    enter()
+    const isUnsent = lacksNews()
+    const theirs = byKey(checklist)
+    if (isSent) sent = new Map()
+    const changed = itemKeys(state.items).filter((key, at) => {
+      const found = theirs.get(key)
+      // What was submitted stands. Some servers keep it in the draft alone.
+      if (!found || (readOnly.value && hasManualInspectionInput(state.items[at]!))) return false
+      const entries = entriesIn(found, answers[at]!.plain(), isUnsent)
+      if (isSent) sent.set(key, entries)
+      return answers[at]!.meet(entries)
     })
+    draw()
+    return changed.length
   }
 
-  /** The mark that was set, or taken away, last. */
-  function meetMark({ na = '', naAt, savedAt }: InspectionDraft): void {
-    const at = naAt ?? (na ? (readTime(savedAt)?.getTime() ?? 0) : 0)
-    const answeredAt = Math.max(
-      0,
-      ...state.items.map(({ _entered }) => (_entered?.by === here ? _entered.at : 0)),
-    )
-    if (at > Math.max(markedAt, answeredAt)) setMark(na, at)
+  /** Another tab may have stored something since. */
+  function takeStored(stored: InspectionDraft, isSent = false): void {
+    state.mark = laterMark(state.mark, stored.mark)
+    state.passed = { ...stored.passed, ...state.passed }
+    state.savedAt = stored.savedAt
+    take(stored.checklist, isSent)
   }
 
   // --- Storing
 
-  let isAccepted = false
+  const isOpen = () => !readOnly.value && state.phase === 'ready'
 
-  /** Another tab may have stored something since. */
-  function meet(stored: InspectionDraft | undefined): void {
-    if (!stored || stored.savedAt === state.savedAt) return
-    merge(stored)
-    meetMark(stored)
-    state.passed = { ...stored.passed, ...state.passed }
-    state.savedAt = stored.savedAt
-  }
+  /** Drafts may hold answers to items that the checklist doesn't have: they stay. */
+  const present = (...drafts: (readonly DraftItem[] | undefined)[]): InspectionDraft => ({
+    workOrder: state.order,
+    checklist: withOthers(inspection.checklist(), ...drafts),
+    savedAt: newSavedAt(),
+    mark: state.mark,
+    passed: state.passed,
+  })
 
-  function present(): InspectionDraft {
-    const { order, na, passed } = state
-    const checklist = na ? cleanDataForStorage(state.items) : state.items
-    clearNaFromCurrentChecklist(na ? checklist : [])
-    checklist.forEach(enforceCompletionState)
-    return {
-      workOrder: order,
-      checklist: [...checklist, ...others],
-      savedAt: newSavedAt(),
-      na: na || undefined,
-      naAt: markedAt || undefined,
-      passed,
-    }
-  }
-
-  const isOpen = () => !isAccepted && !readOnly.value && state.phase === 'ready'
-
-  /** `isSending`: the stored state goes out. Whatever is stored after it doesn't. */
-  async function write(isSending: boolean): Promise<StoredDraft | null> {
+  async function write(server?: readonly DraftItem[]): Promise<StoredDraft | null> {
     if (!isOpen()) return null
-    signAll()
-    isTouched = false
-    isUnsent = true
-    isWriting = true
-    try {
-      const stored = await changeDraft(id, owner, (latest) => {
-        meet(latest)
-        return present()
-      })
-      state.savedAt = stored.draft.savedAt
-      if (isSending) isUnsent = false
-      return stored
-    } catch (error) {
-      isTouched = true
-      throw error
-    } finally {
-      isWriting = false
-    }
+    let count = 0
+    const stored = await changeDraft(id, owner, (latest) => {
+      enter()
+      if (latest) takeStored(latest)
+      count = unkept
+      return present(latest?.checklist, server)
+    })
+    unkept -= count
+    state.savedAt = stored.draft.savedAt
+    if (!inspection.unsent && !reason()) await noteSent(id, owner, stored)
+    return stored
   }
 
   let timer: ReturnType<typeof setTimeout> | undefined
   let writing: Promise<unknown> = Promise.resolve()
 
   /** One after the other: an older state must not come last. */
-  function store(isSending = false): Promise<StoredDraft | null> {
+  function store(server?: readonly DraftItem[]): Promise<StoredDraft | null> {
     clearTimeout(timer)
     timer = undefined
-    const result = writing.then(() => write(isSending))
+    const result = writing.then(() => write(server))
     writing = result.catch(() => {})
     return result
   }
 
   async function save(): Promise<boolean> {
-    if (isOpen()) signAll()
+    enter()
     try {
-      if (isTouched) await store()
+      if (unkept) await store()
       else await writing
       return true
     } catch (error) {
@@ -278,73 +232,47 @@ export function createInspection(
     }
   }
 
-  function putAside(): void {
-    if (!isOpen()) return
-    signAll()
-    if (!isTouched && !isWriting) return
-    // A page that lives on stores it as usual, and that removes the copy.
-    isTouched = true
-    changeSpareCopy(id, owner, (copy) => {
-      meet(copy)
-      return present()
-    })
-  }
-
-  const saveSoon = () => {
-    timer ??= setTimeout(() => void save(), saveAfter)
-  }
-
   function touch(): void {
-    isTouched = true
-    saveSoon()
+    unkept++
+    timer ??= setTimeout(() => void save(), saveAfter)
   }
 
   // --- Sending
 
   let sending: Promise<unknown> = Promise.resolve()
   let next: Promise<Sending> | undefined
-  /** The server's draft when this phone held the same. */
-  let met = ''
 
   async function sendNow(): Promise<Sending> {
     next = undefined
     if (!isOpen() || !state.items.length) return 'nothing'
-    if (state.na) {
-      const server = await askServerDraft(id)
-      if (server) merge({ ...server, synced: true })
-      if (state.na) return 'nothing'
+    if (reason()) {
+      inspection.merge(await askServerDraft(id))
+      if (reason()) return 'nothing'
     }
-    let found = ''
-    const order = {
-      id,
-      owner,
-      items: state.items,
-      async isUnchanged(server: ServerDraft | null) {
-        found = JSON.stringify(server)
-        const stored = await loadDraft(id, owner)
-        signAll()
-        if (isUnsent || isTouched || stored?.synced === false) return false
-        // Without a draft on the phone nobody has entered anything here.
-        const isKnown = (stored?.draft.savedAt ?? '') === state.savedAt
-        return isKnown && found === (state.savedAt ? met : 'null')
-      },
-      merge,
-      async store() {
-        const stored = await store(true).catch(() => null)
-        if (stored) return stored
-        isUnsent = false
-        return { draft: present(), synced: false }
-      },
+    const { failed } = await uploadWaiting(id, state.items)
+    if (failed) {
+      const stored = await store()
+      if (stored) await noteSent(id, owner, stored, photosWait)
+      return 'waiting'
     }
-    try {
-      const sent = await sendDraft(order)
-      isUnsent ||= sent === 'waiting'
-      met = sent === 'same' ? found : ''
-      return sent
-    } catch (error) {
-      isUnsent = true
-      throw error
+    // What it replaces is read first: nobody's answers may vanish under those of this phone.
+    const server = await askServerDraft(id)
+    const kept = await loadDraft(id, owner)
+    if (kept) takeStored(kept.draft)
+    inspection.merge(server)
+    // Refused ones, now or before, and those that were taken meanwhile: they are on this phone alone.
+    const left = () => (hasLocalPictures(state.items) ? 'waiting' : 'same')
+    if (!unkept && !lacksNews() && kept?.synced !== false) return left()
+    // What the phone has no room for goes out all the same.
+    const stored = (await store(server?.checklist).catch(() => null)) ?? { draft: present(), synced: false }
+    const isNews = lacksNews()
+    if (isNews) {
+      await sendServerDraft(id, owner, stored)
+      for (const [key, item] of byKey(stored.draft.checklist)) sent.set(key, item._entries as Entries)
     }
+    const how = left()
+    await noteSent(id, owner, stored, how === 'waiting' ? photosWait : undefined)
+    return isNews && how === 'same' ? 'sent' : how
   }
 
   // --- What the user does
@@ -355,16 +283,23 @@ export function createInspection(
     scope?.stop()
     scope = effectScope(true)
     scope.run(() => {
-      for (const item of state.items) {
+      state.items.forEach((item, at) => {
         const answered = () => {
           if (readOnly.value) return
-          if (isAnsweredSince(item)) inspection.clearNa()
-          sign(item)
-          if (isTouched || item._before_na) touch()
+          if (answers[at]!.enter()) {
+            touch()
+            if (reason()) draw()
+            else answers[at]!.draw('', item === state.writing)
+          }
           tell()
         }
-        watch(() => answerOf(item), answered)
-      }
+        watch(() => JSON.stringify([saidBy(item), item.verdict, item._auto]), answered)
+      })
+      // Whoever leaves a field is about to tap something: nothing moves away under the finger.
+      watch(
+        () => state.writing,
+        () => setTimeout(draw, saveAfter),
+      )
     })
   }
 
@@ -376,65 +311,63 @@ export function createInspection(
       return readOnly.value
     },
     get unsent() {
-      return isUnsent || isTouched
+      return unkept > 0 || lacksNews() || hasLocalPictures(state.items)
     },
     listen(changed) {
       listeners.add(changed)
       return () => void listeners.delete(changed)
     },
     save,
-    putAside,
     touch,
-    merge,
+    checklist: () => answers.map((each) => each.plain()),
+    merge(server) {
+      unkept += take(server?.checklist ?? [], true)
+    },
+
+    putAside() {
+      enter()
+      // A page that lives on stores it as usual, and that removes the copy.
+      if (!unkept || !isOpen()) return
+      changeSpareCopy(id, owner, (copy) => {
+        if (copy) takeStored(copy)
+        return present(copy?.checklist)
+      })
+    },
 
     async renew() {
       if (!isOpen()) return
       const stored = await loadDraft(id, owner)
-      if (stored && isOpen()) meet(stored.draft)
+      if (stored && isOpen()) takeStored(stored.draft)
     },
 
     show(answered, items, { stored, server } = {}) {
-      signAll()
+      enter()
       // It was asked for before the server took the order.
-      const isLate = isAccepted && !isFinishedOrder(answered)
+      const isLate = readOnly.value && !isFinishedOrder(answered)
       if (isLate && state.phase === 'ready') return
       const order = isLate ? { work_order_id: id, ...answered, is_completed: true } : answered
       const isFinished = isFinishedOrder(order)
-      const theirs = server && { ...server, synced: true }
-      belowMark(() => {
-        const shown = { checklist: cleanDataForStorage(state.items), savedAt: '' }
-        const own = stored && { ...stored.draft, synced: stored.synced }
-        if (isFinished) {
-          // What was submitted stands. Some servers keep it in the draft alone.
-          if (theirs)
-            mergeDraft(
-              items.filter((item) => !hasManualInspectionInput(item)),
-              theirs,
-            )
-        } else for (const draft of [own, shown]) if (draft) keepOthers(mergeDraft(items, draft).left)
-        // An item that is on the screen stays the same one: somebody may be writing in it.
-        const before = new Map(itemKeys(state.items).map((key, at) => [key, state.items[at]!]))
-        state.items = itemKeys(items).map((key, at) => {
-          const item = before.get(key)
-          return item ? Object.assign(item, items[at]) : items[at]!
-        })
-        return { answeredAt: 0 }
+      if (isFinished) Object.assign(state, { mark: undefined, writing: null })
+      const before = new Map(
+        itemKeys(state.items).map((key, at) => [key, [state.items[at], answers[at]] as const]),
+      )
+      const known = itemKeys(items).map((key) => before.get(key) ?? [])
+      state.items = items.map((fresh, at) => {
+        const [item] = known[at]!
+        // One that is on the screen stays the same: somebody may be writing in it, or stand in front of the camera.
+        if (!item || item === state.writing) return item ?? fresh
+        const _entries = isFinished ? {} : meet(fresh._entries ?? {}, item._entries ?? {})
+        return Object.assign(item, unanswered, fresh, { _entries })
       })
-      state.order = order
-      state.failure = undefined
-      state.phase = 'ready'
-      if (isFinished) state.na = ''
-      else if (stored) {
-        state.savedAt = stored.draft.savedAt
-        meetMark(stored.draft)
-        state.passed = { ...stored.draft.passed, ...state.passed }
-      }
-      if (theirs && !isFinished) merge(theirs)
-      isUnsent =
-        Boolean(stored?.draft.checklist.length && !stored.synced) ||
-        (server !== undefined && lacksAnswers(server, state.items))
+      answers = state.items.map((item, at) =>
+        item === state.writing ? known[at]![1]! : answersTo(item, here),
+      )
+      Object.assign(state, { order, failure: undefined, phase: 'ready' })
+      if (stored && !isFinished) takeStored(stored.draft, stored.synced)
+      if (server !== undefined) inspection.merge(server)
+      draw()
       watchItems()
-      if (isTouched) saveSoon()
+      if (unkept) touch()
       tell()
     },
 
@@ -451,21 +384,18 @@ export function createInspection(
       return result
     },
 
-    markNa(reason) {
-      signAll()
-      setMark(reason)
-      touch()
+    markNa(text) {
+      enter()
+      setMark(text)
+      draw()
     },
     clearNa() {
-      if (!state.na) return
-      setMark('')
-      touch()
+      if (reason()) inspection.markNa('')
     },
 
     async accepted() {
-      isAccepted = true
       clearTimeout(timer)
-      if (state.order) state.order.is_completed = true
+      state.order = { work_order_id: id, ...state.order, is_completed: true }
       await writing
       await forgetOrder(id, owner)
       const kept = state.items.flatMap((item) => item.photos).map((photo) => photo.local_url)

@@ -3,17 +3,20 @@ import { defineComponent } from 'vue'
 import { RequestError } from '@/utils/server/request-error'
 import { dice, pass, wait } from '@/platform/test-chance'
 import type { TestScreen } from '@/platform/test-screen'
+import type { ChecklistItem } from './checklist/item'
+import { nameOf } from '@/platform/device/files'
 import type { InspectionCore } from './screen'
+import { createWitness } from './test-witness'
 
 const questions = [
   { item_id: 1, type: 'text' },
-  { item_id: 2, type: 'text' },
+  { item_id: 2, type: 'select', options: ['正常', '需修复', '异常'] },
   { item_id: 3, type: 'numeric' },
   { item_id: 4, type: 'text' },
 ]
 
 /** Keeps the last draft that has come, whatever it lacks. */
-const server = { draft: '{}', random: dice(1), isQuiet: false }
+const server = { draft: '{}', files: [] as object[], random: dice(1), isQuiet: false }
 
 /** A request that takes its time, and may get lost on either way, or arrive when nobody waits for it any more. */
 async function ask<T>(phone: { online: boolean }, work: () => T): Promise<T> {
@@ -56,6 +59,13 @@ async function startPhone(userId: string) {
       const text = JSON.stringify(body)
       return ask(phone, () => void (server.draft = text))
     },
+    getWorkOrderAttachments: () => ask(phone, () => server.files),
+    uploadWorkOrderFile: (_: string, file: string) =>
+      ask(phone, () => {
+        const filename = nameOf(file)
+        server.files = [...server.files, { filename, url: `/media/${filename}` }]
+        return { url: `/media/${filename}` }
+      }),
   }))
   const { system } = await import('@/platform/device/system')
   Object.assign(system, {
@@ -119,26 +129,25 @@ const deeds: Record<string, (phone: Phone, id: string) => unknown> = {
   'open again': (phone, id) => phone.open(id),
 }
 
-it('brings the latest answer of a person to the server and to every phone, once all are online and quiet', async () => {
+it('brings all that nobody has replaced to the server and to every phone, once they are online and quiet', async () => {
   const phones = [await startPhone('A'), await startPhone('B'), await startPhone('C')]
   const wrong: string[] = []
   for (let trial = 1; trial <= 8; trial++) {
     const random = dice(trial)
     vi.spyOn(Math, 'random').mockImplementation(random.next)
     const id = `PHONES-${trial}`
-    Object.assign(server, { draft: '{}', random, isQuiet: false })
+    Object.assign(server, { draft: '{}', files: [], random, isQuiet: false })
     for (const phone of phones) phone.open(id)
     await pass(wait(10_000))
-    const latest = questions.map(() => '')
+    const witness = createWitness(random)
     const log: string[] = []
     for (let step = 1; step <= 16; step++) {
       const phone = random.pick(phones)
       const at = random.below(4)
       const item = phone.items()[at]
       const name = random.below(2) && item ? 'answer' : random.pick(Object.keys(deeds))
-      log.push(`${name} ${phone.userId}${at}`)
-      if (name === 'answer') latest[at] = item!.result_value = `${step}`
-      else deeds[name]!(phone, id)
+      log.push(`${phone.userId}: ${name === 'answer' ? witness.enter(phone, item!, at) : name}`)
+      if (name !== 'answer') deeds[name]!(phone, id)
       await pass(wait(random.below(random.pick([20, 3000, 20_000])) + 5))
     }
     // They come out of the cellar together. One has turned to something else: its answers count all the same.
@@ -154,15 +163,14 @@ it('brings the latest answer of a person to the server and to every phone, once 
     await pass(wait(100_000))
     for (const phone of phones) phone.retry()
     await pass(wait(200_000))
-    const held: Record<string, { result_value?: unknown }[]> = {
-      server: JSON.parse(server.draft).checklist ?? questions,
+    const held: Record<string, ChecklistItem[]> = {
+      server: JSON.parse(server.draft).checklist ?? [],
       ...Object.fromEntries(phones.map((phone) => [phone.userId, phone.items()])),
     }
     if (gone) delete held[gone.userId]
     for (const [who, items] of Object.entries(held)) {
-      const values = latest.map((answer, at) => (answer ? String(items[at]?.result_value) : ''))
-      if (values.join() !== latest.join())
-        wrong.push(`trial ${trial}, ${who}: ${values.join()} for ${latest.join()} after ${log.join(', ')}`)
+      const missing = witness.missingIn(items)
+      if (missing.length) wrong.push(`trial ${trial}, ${who}: ${missing.join()} after ${log.join(', ')}`)
     }
     for (const phone of phones) phone.leave()
   }

@@ -69,6 +69,8 @@ export interface InspectionCore {
   settle(id: string): Promise<Sending>
   /** Takes over what others have entered, if that can be found out in a moment: "all normal" is to see it. */
   renew(): Promise<void>
+  /** Somebody is writing in an item, or has left it. */
+  write(item: ChecklistItem, isWriting: boolean): void
   /** An order's inspection, if it was opened: late replies and the submission find it here. */
   find(id: string): Inspection | undefined
   /** Adds a list that belongs to the order. */
@@ -120,7 +122,7 @@ export function useInspectionCore(): InspectionCore {
       ...Object.fromEntries(lists),
       workOrderId: id,
       workOrder: state.order,
-      checklist: state.items,
+      checklist: current.value!.checklist(),
       savedAt: new Date().toISOString(),
     }
     await saveInspectionSnapshot(snapshot, owner)
@@ -203,7 +205,7 @@ export function useInspectionCore(): InspectionCore {
       const inspection = current.value
       if (!inspection || !mayReachServer(owner)) return
       const draft = await within(openingTime, askServerDraft(inspection.id)).catch(() => null)
-      if (draft) inspection.merge({ ...draft, synced: true })
+      if (draft) inspection.merge(draft)
     },
 
     async save({ silent = false } = {}) {
@@ -225,6 +227,13 @@ export function useInspectionCore(): InspectionCore {
       // What the phone had no room for, and what didn't arrive either, has been told.
       const isThere = (sent: Sending | null) => sent === 'sent' || sent === 'same'
       if (isKept || isThere(await sending.catch(() => null))) await tellSaved(sending, silent)
+    },
+
+    write(item, isWriting) {
+      for (const { state } of opened.values()) {
+        if (state.writing === item) state.writing = null
+        if (isWriting && state.items.includes(item)) state.writing = item
+      }
     },
 
     find: (id) => opened.get(id),

@@ -6,7 +6,7 @@ import { getRemarkText, saysEnough, trimmed, type ChecklistItem } from './item'
 import { getNumericObjectiveVerdict } from './limits'
 
 /** What a "normal" stores in a text item, in every language. */
-const normalText = '正常'
+export const normalText = '正常'
 
 /** A text that the verdict wrote, not the user. */
 export const isAutoNormalText = (item: Partial<ChecklistItem>): boolean =>

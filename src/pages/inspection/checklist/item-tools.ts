@@ -18,6 +18,8 @@ export interface ItemTools {
   removePhoto(item: ChecklistItem, index: number): void
   openSignaturePad(item: ChecklistItem): void
   clearSignature(item: ChecklistItem): void
+  /** Somebody is writing in the item, or has left it: only then it takes in what colleagues have entered. */
+  write(item: ChecklistItem, isWriting: boolean): void
   /** Asks what others have entered meanwhile, for a moment only. */
   renew?(): Promise<void>
   assists?: Assists

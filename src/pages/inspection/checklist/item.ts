@@ -2,7 +2,7 @@
 import type { LocalizedText } from '@/types'
 import { getCurrentLocale, labelled, translate } from '@/utils/i18n'
 import type { Verdict } from '@/vocabulary/inspection-words'
-import type { Entry } from './entry'
+import type { Entries } from './entries'
 import { textIn } from './localized'
 
 export type CheckType = 'select' | 'numeric' | 'text' | 'photo' | 'signature'
@@ -10,6 +10,8 @@ export type PhotoRule = 'always' | 'on_replace' | 'never'
 
 /** A photo of an item. Its address is that on the server once it is there, until then the file on this device. */
 export interface ItemPhoto {
+  /** The same on every phone. Missing until it is first drawn: its file, else its address, tells it from others. */
+  id?: string
   url: string
   file_url?: string
   /** The file that it was, or will be, uploaded from. */
@@ -26,18 +28,6 @@ export interface ItemPhoto {
   /** Why the server doesn't take it. It isn't tried again, and the checklist can't be submitted with it. */
   refused?: string
   [field: string]: unknown
-}
-
-/** What an item held before its order was marked as not reachable. */
-export interface BeforeNa {
-  verdict?: Verdict | null
-  _verdict_locked?: boolean
-  _show_remark?: boolean
-  remark: string
-  /** Tells whether it has been answered since. */
-  answer: string
-  /** The remark that the mark left on it. */
-  marked: string
 }
 
 /** The fields of the server's item stay on it; those named here are set over them. */
@@ -92,31 +82,11 @@ export interface ChecklistItem {
   _show_more?: boolean
   _show_photos?: boolean
   _text_force_open?: boolean
-  _before_na?: BeforeNa
   /** "All normal" has filled it in: it gives way to whatever a person enters, here or elsewhere. */
   _auto?: boolean
-  /** Who has answered it, and when. */
-  _entered?: Entry
-  /** The server has this answer as it is. */
-  _sent?: boolean
+  /** What people have entered, from which the answer follows. */
+  _entries?: Entries
   [field: string]: unknown
-}
-
-/** What somebody entered, to be compared. What is open on a card is no answer. */
-export const answerOf = (item: Partial<ChecklistItem>): string => {
-  const { result, result_value, verdict, _verdict_locked, remark, photos, _auto } = item
-  const { signature_url, signature_remote_url } = item
-  const signature = [signature_url, signature_remote_url]
-  return JSON.stringify([
-    result,
-    result_value,
-    verdict,
-    _verdict_locked,
-    remark,
-    photos,
-    signature,
-    Boolean(_auto),
-  ])
 }
 
 export const isPresent = (value: unknown): boolean => value !== undefined && value !== null && value !== ''

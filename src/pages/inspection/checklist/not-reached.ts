@@ -1,37 +1,32 @@
-/** Marks the checklist of an order that nobody could get to, and gives back what it held. */
-import { checkNumericValue, setItemRemark } from './answers'
-import { getCheckType } from './check-type'
-import { getRemarkText, trimmed, type ChecklistItem } from './item'
-import { getItemPhotos } from './photo'
+/** "Not reachable" belongs to the order: it is drawn over the items, and changes none of their entries. */
+import { partOf } from './entries'
+import { itemKeys, type ChecklistItem } from './item'
 
-const answerOf = (item: ChecklistItem) =>
-  JSON.stringify([item.result_value ?? '', getItemPhotos(item).length, Boolean(item.signature_url)])
-
-/** What somebody wrote stays; the reason stands where nothing did. */
-export function applyNaToCurrentChecklist(items: readonly ChecklistItem[], reason: string): void {
-  for (const item of items) {
-    const { verdict, _verdict_locked, _show_remark, _before_na } = item
-    const before = _before_na ?? { verdict, _verdict_locked, _show_remark, remark: getRemarkText(item) }
-    const marked = trimmed(before.remark) ? before.remark : reason
-    item._before_na = { ...before, marked, answer: answerOf(item) }
-    setItemRemark(item, marked)
-    Object.assign(item, { verdict: 'na', _verdict_locked: true, _show_remark: true })
-  }
+export interface Mark {
+  /** In ms: the mark that was set, or taken away, last counts. */
+  at: number
+  /** '' when it was taken away. */
+  reason: string
+  /** The answers that it was set in spite of. */
+  knew: string[]
 }
 
-/** Whether an item has been answered since its order was marked: somebody got there after all. */
-export const isAnsweredSince = (item: ChecklistItem): boolean =>
-  Boolean(item._before_na) && (item.verdict !== 'na' || answerOf(item) !== item._before_na!.answer)
-
-/** What was entered since stays. */
-export function clearNaFromCurrentChecklist(items: readonly ChecklistItem[]): void {
-  for (const item of items) {
-    const before = item._before_na
-    if (!before) continue
-    item._before_na = undefined
-    const { verdict, _verdict_locked, _show_remark, remark, marked } = before
-    if ([marked, ''].includes(getRemarkText(item))) setItemRemark(item, remark)
-    if (item.verdict === 'na') Object.assign(item, { verdict, _verdict_locked, _show_remark })
-    if (getCheckType(item) === 'numeric') checkNumericValue(item)
-  }
+/** Whoever writes a remark, or taps "all normal", need not have got there. */
+function answersIn(items: readonly Partial<ChecklistItem>[]): string[] {
+  const keys = itemKeys(items)
+  return items.flatMap(({ _entries = {} }, index) =>
+    Object.entries(_entries)
+      .filter(([key, { gone, auto }]) => !gone && !auto && partOf(key) !== 'remark')
+      .map(([key, { at }]) => [keys[index], key, at].join(' ')),
+  )
 }
+
+export const markOf = (
+  reason: string,
+  items: readonly Partial<ChecklistItem>[],
+  before: Mark | undefined,
+): Mark => ({ at: Math.max(Date.now(), (before?.at ?? 0) + 1), reason, knew: reason ? answersIn(items) : [] })
+
+/** '' when somebody has got there after all. */
+export const reasonOf = (mark: Mark | undefined, items: readonly Partial<ChecklistItem>[]): string =>
+  mark?.reason && answersIn(items).every((answer) => mark.knew.includes(answer)) ? mark.reason : ''

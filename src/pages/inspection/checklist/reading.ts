@@ -117,8 +117,6 @@ export function readChecklistItem(sent: Row): ChecklistItem {
     verdict: sent.verdict || undefined,
     _verdict_locked: Boolean(sent.verdict),
     _auto: sent._auto === true,
-    _entered: sent._entered,
-    _sent: false,
     allow_na: sent.allow_na !== false,
     photo_required_when: (sent.photo_required_when || (byVerdict ? 'on_replace' : 'never')) as PhotoRule,
     notes,

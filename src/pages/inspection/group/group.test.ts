@@ -6,8 +6,6 @@ import * as api from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner } from '@/utils/session/owner'
-import { setItemRemark, setVerdict } from '../checklist/answers'
-import { readChecklist } from '../checklist/reading'
 import {
   canSubmitGroup,
   currentBatchRootWorkOrder,
@@ -19,11 +17,6 @@ import {
   statusFromDraft,
   type Child,
 } from './child'
-import {
-  applyNaToCurrentChecklist,
-  clearNaFromCurrentChecklist,
-  isAnsweredSince,
-} from '../checklist/not-reached'
 import { changeMark, loadDraft } from '../saving/draft-store'
 import { createGroup, type Group } from './group'
 import GroupDrawer from './GroupDrawer.vue'
@@ -139,46 +132,6 @@ it('a group that was submitted while the app closed leaves no mark on the phone 
   await group.load()
   await group.readDrafts('')
   expect(await loadDraft('W-9', owner)).toBeNull()
-})
-
-describe('an order that nobody got to', () => {
-  const checklist = () =>
-    readChecklist([
-      { id: 1, type: 'text', value: '好', remark: '看过了' },
-      { id: 2, type: 'numeric', max: 10, value: '12', verdict: 'wear' },
-      { id: 3, type: 'text' },
-    ])
-
-  it('shows the reason, and gets everything back when somebody does', () => {
-    const [items, before] = [checklist(), checklist()]
-    applyNaToCurrentChecklist(items, '设备停在高处')
-    expect(items.map((item) => [item.verdict, item.remark])).toEqual([
-      ['na', '看过了'],
-      ['na', '设备停在高处'],
-      ['na', '设备停在高处'],
-    ])
-    applyNaToCurrentChecklist(items, '仓库锁着门')
-    expect(items[2]!.remark).toBe('仓库锁着门')
-    // As after a restart.
-    const stored = structuredClone(items)
-    clearNaFromCurrentChecklist(stored)
-    expect(stored).toEqual(before)
-  })
-
-  it('keeps what was answered and written since', () => {
-    const items = checklist()
-    applyNaToCurrentChecklist(items, '设备停在高处')
-    expect(items.some(isAnsweredSince)).toBe(false)
-    setVerdict(items[0]!, 'wear')
-    setItemRemark(items[2]!, '下次带梯子来')
-    expect(items.map(isAnsweredSince)).toEqual([true, false, false])
-    clearNaFromCurrentChecklist(items)
-    expect(items.map((item) => [item.verdict, item.remark])).toEqual([
-      ['wear', '看过了'],
-      ['wear', ''],
-      [undefined, '下次带梯子来'],
-    ])
-  })
 })
 
 it('has the reason for a mark again after a stray tap', async () => {

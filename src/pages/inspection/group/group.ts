@@ -45,13 +45,13 @@ export function createGroup(
   let isPart = false
   const childOf = (id: string) => children.find((child) => child.id === id)
 
-  function follow({ id, state: { order, items, na }, readOnly }: Inspection): void {
+  function follow({ id, state: { order, items, mark }, readOnly }: Inspection): void {
     const child = childOf(id)
     if (!child || !items.length) return
     const complete = readOnly || items.every(isItemCompleted)
     Object.assign(child, {
       record: order ?? child.record,
-      na,
+      na: mark?.reason ?? '',
       complete,
       status: complete ? getChecklistSummaryStatus(items) : '',
     })

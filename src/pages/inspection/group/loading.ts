@@ -3,6 +3,7 @@ import type { Owner, WorkOrder } from '@/types'
 import { getGroupWorkOrders, getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
 import { isGone, isRefusal, statusOf } from '@/utils/server/failure'
 import { OfflineStorage } from '@/utils/offline-storage'
+import { reasonOf } from '../checklist/not-reached'
 import { readChecklist } from '../checklist/reading'
 import { loadDraft } from '../saving/draft-store'
 import { askServerDraft } from '../saving/sending'
@@ -56,7 +57,7 @@ export async function loadGroup(groupId: string): Promise<{ found: Child[]; isPa
 export async function readDraftState(child: Child, owner: Owner): Promise<Partial<Child>> {
   const stored = await loadDraft(child.id, owner)
   const own = stored?.draft.checklist ?? []
-  const na = stored?.draft.na ?? ''
+  const na = reasonOf(stored?.draft.mark, own)
   if (child.complete) return { na }
   if (own.length) return { na, ...statusFromDraft(own) }
   const theirs = await askServerDraft(child.id).catch((error: unknown) =>

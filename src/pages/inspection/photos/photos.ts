@@ -45,7 +45,8 @@ export function useItemPhotos({ current }: Pick<InspectionCore, 'current'>) {
       if (!files.length || !inspection) return
       // A colleague may have submitted the order in front of the camera.
       if (inspection.readOnly) return void showSizedToast(t('inspection.workOrderCompleted'))
-      item.photos = [...getItemPhotos(item), ...files.map(waiting)].slice(0, mostPhotos)
+      // Those of colleagues may have come meanwhile: all stay.
+      item.photos = [...getItemPhotos(item), ...files.map(waiting)]
       item._show_photos = true
       syncInspectionItemPhotoState(item)
       enforceCompletionState(item)

@@ -5,11 +5,12 @@
 import * as store from '@/platform/storage/store'
 import type { Owner, WorkOrder } from '@/types'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { enforceCompletionState } from '../checklist/completeness'
-import type { ChecklistItem } from '../checklist/item'
-import { clearNaFromCurrentChecklist } from '../checklist/not-reached'
+import { answersTo, leftOut } from '../checklist/entering'
+import type { Entries } from '../checklist/entries'
+import { itemKeys, type ChecklistItem } from '../checklist/item'
+import { markOf, type Mark } from '../checklist/not-reached'
+import { saidBy } from '../checklist/parts'
 import { log } from '../log'
-import { lacksAnswers, mergeDraft } from './merge'
 import type { DraftItem } from './reading'
 
 export interface InspectionDraft {
@@ -17,10 +18,8 @@ export interface InspectionDraft {
   checklist: DraftItem[]
   /** It tells this state of the draft from others. */
   savedAt: string
-  /** Why nobody could get to the equipment. The items are as they were before. */
-  na?: string
-  /** When it was marked so, or when the mark was taken away, in ms. */
-  naAt?: number
+  /** Whether nobody could get to the equipment. The items don't show it. */
+  mark?: Mark
   /** The checks on site that were passed. */
   passed?: { gps?: boolean; distance?: number; qr?: boolean }
 }
@@ -47,13 +46,26 @@ export function newSavedAt(): string {
   return new Date(last).toISOString()
 }
 
-/** Earlier releases have stored the items of a marked order with the mark on them. */
-function readable(draft: InspectionDraft): InspectionDraft {
-  const items = (draft.checklist as ChecklistItem[]).filter((item) => item._before_na)
-  clearNaFromCurrentChecklist(items)
-  items.forEach(enforceCompletionState)
-  return draft
+export function byKey(checklist: readonly DraftItem[]): Map<string, DraftItem> {
+  const keys = itemKeys(checklist)
+  return new Map(checklist.map((item, index) => [keys[index]!, item]))
 }
+
+/** The checklist, and what drafts hold of answers to items that it doesn't have. */
+export function withOthers(
+  checklist: readonly DraftItem[],
+  ...drafts: (readonly DraftItem[] | undefined)[]
+): DraftItem[] {
+  const all = byKey(checklist)
+  for (const [key, item] of drafts.flatMap((draft) => [...byKey(draft ?? [])])) {
+    const isAnswered = Object.keys({ ...saidBy(item), ...(item._entries as Entries) }).length > 0
+    if (isAnswered && !all.has(key)) all.set(key, item)
+  }
+  return [...all.values()]
+}
+
+export const laterMark = (one: Mark | undefined, other: Mark | undefined): Mark | undefined =>
+  (other?.at ?? 0) > (one?.at ?? 0) ? other : one
 
 type SpareCopy = InspectionDraft & Owner
 
@@ -73,8 +85,7 @@ function spareCopies(orderId: string): SpareCopy[] {
 }
 
 function spareCopy(orderId: string, owner: Owner): InspectionDraft | null {
-  const copy = spareCopies(orderId).find(isOf(owner))
-  return copy ? readable(copy) : null
+  return spareCopies(orderId).find(isOf(owner)) ?? null
 }
 
 /** False when there is no room for it. */
@@ -86,13 +97,21 @@ function setSpareCopy(orderId: string, owner: Owner, draft: InspectionDraft | nu
   return true
 }
 
-/** Tabs may have written one each: they meet item by item. */
+/** Tabs may have written one each. */
 function joined(kept: InspectionDraft, copy: InspectionDraft): InspectionDraft {
-  const checklist = structuredClone(kept.checklist) as ChecklistItem[]
-  const { left } = mergeDraft(checklist, copy)
-  const { na, naAt } = (copy.naAt ?? 0) > (kept.naAt ?? 0) ? copy : kept
-  const passed = { ...kept.passed, ...copy.passed }
-  return { ...kept, checklist: [...checklist, ...left], na, naAt, passed, savedAt: newSavedAt() }
+  const theirs = byKey(copy.checklist)
+  const checklist = [...byKey(kept.checklist)].map(([key, item]) => {
+    const answers = answersTo({ ...item } as ChecklistItem, '')
+    answers.meet((theirs.get(key)?._entries ?? {}) as Entries)
+    return answers.plain()
+  })
+  return {
+    ...kept,
+    checklist: withOthers(checklist, copy.checklist),
+    mark: laterMark(kept.mark, copy.mark),
+    passed: { ...kept.passed, ...copy.passed },
+    savedAt: newSavedAt(),
+  }
 }
 
 export async function loadDraft(orderId: string, owner: Owner): Promise<StoredDraft | null> {
@@ -103,8 +122,8 @@ export async function loadDraft(orderId: string, owner: Owner): Promise<StoredDr
       return null
     },
   )
-  if (copy) return { draft: kept ? joined(readable(kept.data), copy) : copy, synced: false }
-  return kept && { draft: readable(kept.data), synced: kept.syncedToServer, timestamp: kept.timestamp }
+  if (copy) return { draft: kept ? joined(kept.data, copy) : copy, synced: false }
+  return kept && { draft: kept.data, synced: kept.syncedToServer, timestamp: kept.timestamp }
 }
 
 /** Changes the copy at once. Null when there is no room for it. */
@@ -131,8 +150,7 @@ export async function changeDraft(
     const { data, timestamp } = await OfflineStorage.changeDraft<InspectionDraft>(
       'inspection',
       idOf(orderId),
-      (stored) =>
-        edit(copy && stored ? joined(readable(stored), copy) : (copy ?? (stored && readable(stored)))),
+      (stored) => edit(copy && stored ? joined(stored, copy) : (copy ?? stored)),
       owner,
     )
     // Another tab may have written a newer one meanwhile.
@@ -168,15 +186,14 @@ async function removeDraft(orderId: string, owner: Owner): Promise<void> {
 export async function changeMark(
   orderId: string,
   owner: Owner,
-  na: string,
+  reason: string,
   workOrder: WorkOrder | null,
 ): Promise<void> {
   const before = await loadDraft(orderId, owner)
-  if (!na && !before?.draft.checklist.length) return removeDraft(orderId, owner)
+  if (!reason && !before?.draft.checklist.length) return removeDraft(orderId, owner)
   const marked = await changeDraft(orderId, owner, (stored) => ({
     ...(stored ?? { workOrder, checklist: [] }),
-    na: na || undefined,
-    naAt: Date.now(),
+    mark: markOf(reason, stored?.checklist ?? [], stored?.mark),
     savedAt: newSavedAt(),
   }))
   // A mark makes no old answers new: those of others may have come since.
@@ -195,8 +212,13 @@ export async function settleDraft(
 ): Promise<void> {
   const stored = await loadDraft(orderId, owner)
   if (!stored) return
-  const entered = stored.draft.checklist.filter((item) => !item._auto)
-  const isLost = !stored.synced && lacksAnswers({ checklist: submitted, savedAt: '' }, entered)
+  const theirs = byKey(submitted)
+  const isLost =
+    !stored.synced &&
+    [...byKey(stored.draft.checklist)].some(([key, item]) => {
+      const missing = leftOut(item as ChecklistItem, theirs.get(key) as ChecklistItem | undefined)
+      return Object.keys(missing).length > 0
+    })
   if (!isLost) await removeDraft(orderId, owner)
   else if (stored.draft.workOrder?.status !== workOrder?.status)
     await changeDraft(orderId, owner, (draft) => ({ ...(draft ?? stored.draft), workOrder }))

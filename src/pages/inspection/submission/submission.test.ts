@@ -141,7 +141,7 @@ describe('a submission', () => {
       item_id: 1,
       verdict: 'replace',
       result_value: '',
-      _entered: { by: 'colleague', at: Date.now() + 1e6 },
+      _entries: { 'verdict colleague': { at: Date.now() + 1e6, says: 'replace' } },
     }
     api.getChecklistDraft.mockResolvedValue({ checklist: [theirs], savedAt: '' })
     await submit()
