@@ -21,18 +21,17 @@ const dismissedIds = expiringList('kalvio_dismissed_notification_ids', {
 
 const lower = (value: unknown) => asText(value).toLowerCase()
 
-export const getDismissedNotificationIds = () =>
-  dismissedIds.read().filter(({ id }) => String(id ?? '').trim())
+export const getDismissedNotificationIds = dismissedIds.read
 
-export function addDismissedNotificationIds(ids: string[], ttl?: number): void {
+export function addDismissedNotificationIds(ids: string[]): void {
   for (const id of new Set(ids.map((each) => each.trim()).filter(Boolean))) {
-    dismissedIds.add({ id }, (other) => other.id === id, ttl)
+    dismissedIds.add({ id }, (other) => other.id === id)
   }
 }
 
 export function isNotificationDismissed(id: unknown): boolean {
-  const wanted = String(id ?? '').trim()
-  return Boolean(wanted) && getDismissedNotificationIds().some((entry) => String(entry.id).trim() === wanted)
+  const wanted = asText(id, true)
+  return getDismissedNotificationIds().some((entry) => entry.id === wanted)
 }
 
 const withdrawals = ['撤销', '撤回', 'cancel']

@@ -5,7 +5,7 @@
  */
 import type { Notification, NotificationTextKeys } from '@/types'
 import { getCurrentLocale, labelled, translate } from '@/utils/i18n'
-import { isRecord } from '@/utils/server/replies'
+import { firstText, isRecord } from '@/utils/server/replies'
 import { asText as text } from '@/utils/text/as-text'
 import { readJson } from '@/utils/read-json'
 import { serverText } from '@/vocabulary/server-texts'
@@ -13,9 +13,6 @@ import { assignments, batchAssignments } from './subject'
 
 type Fields = Record<string, unknown>
 type Params = Record<string, unknown>
-
-const firstText = (fields: Fields, names: string[]): string =>
-  names.map((name) => text(fields[name]).trim()).find(Boolean) ?? ''
 const absent = (value: unknown): boolean => value === undefined || value === null || value === ''
 
 // ── What the free text says ───────────────────────────────────────────────────────────────────────────────────

@@ -7,6 +7,7 @@ import {
   addDismissedNotificationIds,
   clearMatchingStoredNotice,
   isAlert,
+  matchesApprovalNotice,
   matchesDismissedApprovalNotice,
 } from './approval-echo'
 import { notificationTexts, withNotificationKeys } from './notification-text'
@@ -14,34 +15,18 @@ import { loadNotifUnreadCount } from './unread-count'
 
 const submissions = ['提交了审批申请', 'submitted an approval request', '承認申請を提出']
 
-const plain = (value: unknown) => asText(value, true).toLowerCase()
-
-/** Whether it names the approval by an id. */
-function names(notification: Partial<Notification>, { recordId, business }: Approval): boolean {
-  const own = [recordId, business.id].map(plain).filter(Boolean)
-  return [notification.record_id || notification.approval_id, notification.business_id].some((id) =>
-    own.includes(plain(id)),
-  )
-}
-
-/** Whether a notification is about one of the approvals. Title and submitter count where no id tells. */
+/** Whether a notification is about one of the approvals. Of a submission that names none, the submitter tells. */
 export function isAbout(notification: Notification, approvals: readonly Approval[]): boolean {
   if (isAlert(notification)) return false
   const { title, body } = notificationTexts(notification)
   if (matchesDismissedApprovalNotice(notification, title, body)) return true
-  if (approvals.some((one) => names(notification, one))) return true
-  const said = plain(
-    [title, body, notification.title, notification.body].map((text) => asText(text)).join(' '),
+  if (approvals.some((one) => matchesApprovalNotice(namesOf(one), notification, title, body))) return true
+  const said = [title, body, notification.title, notification.body].join(' ')
+  return (
+    !(notification.record_id || notification.approval_id || notification.business_id) &&
+    submissions.some((word) => said.includes(word)) &&
+    approvals.some(({ submitter }) => submitter && said.includes(submitter))
   )
-  const isApproval =
-    plain(notification.business_type).startsWith('approval') || /审批|approval|承認/.test(said)
-  if (!isApproval) return false
-  const { record_id, approval_id, business_id } = notification
-  const has = (text?: string) => Boolean(plain(text)) && said.includes(plain(text))
-  if (approvals.some(({ number, recordId }) => has(number) || has(recordId))) return true
-  if (record_id || approval_id || business_id) return false
-  const isSubmission = submissions.some((word) => said.includes(word))
-  return approvals.some(({ business, submitter }) => has(business.title) || (isSubmission && has(submitter)))
 }
 
 const pageSize = 100

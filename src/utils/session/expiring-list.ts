@@ -38,15 +38,10 @@ export function expiringList<B extends keyof Entries>(base: B, { ttl, cap }: { t
   return {
     read,
     /** Puts the entry in front of the others, in place of those that say the same. */
-    add(
-      entry: Omit<Entry, 'expiresAt'>,
-      isSame: (other: Entry) => boolean = () => false,
-      lifetime = ttl,
-    ): void {
+    add(entry: Omit<Entry, 'expiresAt'>, isSame: (other: Entry) => boolean = () => false): void {
       const others = read().filter((other) => !isSame(other))
-      write([{ ...entry, expiresAt: Date.now() + (lifetime || ttl) } as Entry, ...others])
+      write([{ ...entry, expiresAt: Date.now() + ttl } as Entry, ...others])
     },
-    clear: () => write([]),
   }
 }
 
