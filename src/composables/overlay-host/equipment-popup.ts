@@ -263,7 +263,6 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
         latitude: Number(latitude),
         longitude: Number(longitude),
         name: localizedEquipmentName(equipment.value) || translate('equipment.position'),
-        zoom: 18,
       })
     },
     openImage(): void {

@@ -8,12 +8,12 @@ import { preview } from '../screens/picture-view'
 export { blobOf, isLocal, nameOf, remove, removeUnused, url } from '../storage/file-addresses'
 
 export function read(file: string, as: 'bytes'): Promise<Uint8Array<ArrayBuffer>>
-export function read(file: string, as: 'base64' | 'dataUrl'): Promise<string>
-export async function read(file: string, as: 'bytes' | 'base64' | 'dataUrl'): Promise<Uint8Array | string> {
+export function read(file: string, as: 'base64'): Promise<string>
+export async function read(file: string, as: 'bytes' | 'base64'): Promise<Uint8Array | string> {
   const data = await blobOf(file)
   if (as === 'bytes') return new Uint8Array(await data.arrayBuffer())
   const text = await asDataUrl(data)
-  return as === 'dataUrl' ? text : text.slice(text.indexOf(',') + 1)
+  return text.slice(text.indexOf(',') + 1)
 }
 
 export function asDataUrl(data: Blob): Promise<string> {

@@ -53,8 +53,11 @@ const mapLink =
   'https://www.openstreetmap.org/?mlat={latitude}&mlon={longitude}#map={zoom}/{latitude}/{longitude}'
 const mapLinkSystem: CoordinateSystem = import.meta.env.VITE_MAP_LINK_SYSTEM === 'gcj02' ? 'gcj02' : 'wgs84'
 
+/** A street with its houses. */
+const zoom = 18
+
 /** Opens the place in a map application. */
-export function openMap({ name, zoom = 18, ...place }: Position & { name: string; zoom?: number }): void {
+export function openMap({ name, ...place }: Position & { name: string }): void {
   if (system.os === 'android') {
     const { latitude, longitude } = toWgs84(place)
     location.href = `geo:${latitude},${longitude}?z=${zoom}&q=${latitude},${longitude}(${encodeURIComponent(name)})`

@@ -5,11 +5,8 @@ export interface ToastOptions {
   icon?: 'none' | 'success' | 'error' | 'loading'
   /** 2000 ms unless given. */
   duration?: number
-  /** Blocks taps as long as the toast stands. */
-  mask?: boolean
-  /** Shown in place of the icon. */
-  image?: string
-  position?: 'top' | 'center' | 'bottom'
+  /** At the foot unless given. */
+  position?: 'top'
 }
 
 export interface Toast extends ToastOptions {

@@ -27,29 +27,22 @@ export interface Reply {
 export interface UploadOptions {
   url: string
   file: LocalFile
-  /** The name of the file's part, "file" unless given. */
-  field?: string
   fields?: Record<string, string>
   headers?: Record<string, string>
-  timeout?: number
 }
 
 interface DownloadOptions {
   url: string
   headers?: Record<string, string>
-  /** So long nothing may come. */
-  timeout?: number
   signal?: AbortSignal
 }
-
-const defaultTimeout = 60_000
 
 /** The time-out covers the whole exchange, the reply's body included. `goOn` begins it anew. */
 async function exchange<T>(
   url: string,
   options: RequestInit,
-  timeout: number | undefined,
   read: (reply: Response, goOn: () => void) => Promise<T>,
+  timeout = 60_000,
 ): Promise<T> {
   const controller = new AbortController()
   let isLate = false
@@ -59,7 +52,7 @@ async function exchange<T>(
     timer = setTimeout(() => {
       isLate = true
       controller.abort()
-    }, timeout ?? defaultTimeout)
+    }, timeout)
   }
   goOn()
   const cancel = () => controller.abort()
@@ -80,7 +73,7 @@ export function request(options: RequestOptions): Promise<Reply>
 export function request({ url, method, headers, body, timeout, as, signal }: RequestOptions): Promise<Reply> {
   // With its cache, a browser holds a second try back for 20 seconds while the first one waits for a silent server.
   const options: RequestInit = { method: method ?? 'GET', headers, body, signal, cache: 'no-store' }
-  return exchange(url, options, timeout, async (reply) => {
+  const read = async (reply: Response) => {
     const text = await reply.text()
     const json = as === 'text' ? null : parsed(text)
     if (as === 'json' && json) noteServerTime(reply.headers.get('date'))
@@ -90,7 +83,8 @@ export function request({ url, method, headers, body, timeout, as, signal }: Req
       headers: Object.fromEntries(reply.headers),
       body: json ? json.value : text,
     }
-  })
+  }
+  return exchange(url, options, read, timeout)
 }
 
 function parsed(text: string): { value: unknown } | null {
@@ -108,19 +102,12 @@ function parsed(text: string): { value: unknown } | null {
 const isDecisive = (status: number) => status < 400 || status === 401 || status === 403
 
 export async function upload(options: UploadOptions): Promise<{ status: number; text: string }> {
-  const { url, file, field, fields, headers, timeout } = options
+  const { url, file, fields, headers } = options
   const form = new FormData()
   for (const [name, value] of Object.entries(fields ?? {})) form.append(name, value)
-  form.append(field ?? 'file', await blobOf(file), nameOf(file))
-  return exchange(
-    url,
-    { method: 'POST', headers: withoutContentType(headers), body: form },
-    timeout,
-    async (reply) => ({
-      status: reply.status,
-      text: await reply.text(),
-    }),
-  )
+  form.append('file', await blobOf(file), nameOf(file))
+  const sent = { method: 'POST', headers: withoutContentType(headers), body: form }
+  return exchange(url, sent, async (reply) => ({ status: reply.status, text: await reply.text() }))
 }
 
 /** The browser writes the content type of a form itself, with the boundary between its parts. */
@@ -130,8 +117,8 @@ function withoutContentType(headers: Record<string, string> = {}): Record<string
 
 /** `file` is '' unless the server delivered one (status 2xx). */
 export function download(options: DownloadOptions): Promise<{ status: number; file: LocalFile | '' }> {
-  const { url, headers, timeout, signal } = options
-  return exchange(url, { headers, signal }, timeout, async (reply, goOn) => {
+  const { url, headers, signal } = options
+  return exchange(url, { headers, signal }, async (reply, goOn) => {
     if (!reply.ok) return { status: reply.status, file: '' }
     const content = await received(reply, goOn)
     if (await isForeignPage(url, reply, content)) throw failure('network')

@@ -29,7 +29,6 @@ export function buildToastOptions(request?: string | SizedToastRequest | null): 
     title,
     icon: (hasRoom && wanted.icon) || 'none',
     duration: wanted.duration ?? Math.min(2000 + 120 * excess, 5000),
-    mask: wanted.mask ?? false,
   }
 }
 
