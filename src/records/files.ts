@@ -1,20 +1,11 @@
 /** Files that belong to a record, in whatever form the server names them. */
 import type { Attachment } from '@/types'
-import { attachmentLists, firstText, readList } from '@/utils/server/replies'
+import { addressFields, attachmentLists, firstText, readList } from '@/utils/server/replies'
 import { resolveFileUrl } from '@/utils/session/server-address'
 
-const addressFields = ['url', 'file_url', 'fileUrl', 'download_url', 'downloadUrl', 'path']
-
-/** The stored address of a photo, which may be a text or a record; '' without one. */
-export function photoUrl(entry: unknown): string {
-  if (typeof entry === 'string') return entry.trim()
-  if (typeof entry !== 'object' || entry === null) return ''
-  const record = entry as Record<string, unknown>
-  const found = addressFields
-    .map((field) => record[field])
-    .find((value) => typeof value === 'string' && value.trim())
-  return found ? (found as string).trim() : ''
-}
+/** The address of a photo, which may be a text or a record; '' without one. */
+export const photoUrl = (entry: unknown): string =>
+  (typeof entry === 'string' ? entry : firstText(entry, addressFields)).trim()
 
 export interface OrderFile extends Attachment {
   id: string

@@ -1,19 +1,15 @@
 /** The photos before and after a replacement. They stand in many places: the first that has some counts. */
 import { displayUrl } from '@/composables/writing/photos'
-import { addressFields, firstText, isRecord } from '@/utils/server/replies'
+import { photoUrl } from '@/records/files'
+import { firstText, isRecord } from '@/utils/server/replies'
 
 export type Phase = 'before' | 'after'
 /** For each group and phase. */
 export const mostPhotos = 9
 
-/** The address of a photo, which may be a text or a record; '' without one. */
+/** Some photos have only their small one. */
 const getPhotoUrl = (entry: unknown): string =>
-  (typeof entry === 'string'
-    ? entry
-    : isRecord(entry)
-      ? firstText(entry, [...addressFields, 'thumbnail_url', 'thumb_url'])
-      : ''
-  ).trim()
+  photoUrl(entry) || firstText(entry, ['thumbnail_url', 'thumb_url'])
 
 /** Those that have an address. */
 export const addressesOf = (entries: unknown): string[] =>

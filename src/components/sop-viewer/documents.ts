@@ -5,7 +5,7 @@ import { system } from '@/platform/device/system'
 import { toast } from '@/platform/messages/toast'
 import { translate } from '@/utils/i18n'
 import { readableText } from '@/utils/text/readable-text'
-import { firstText } from '@/utils/server/replies'
+import { addressFields, firstText } from '@/utils/server/replies'
 import { isOwnServer, resolveFileUrl } from '@/utils/session/server-address'
 import { serverText } from '@/vocabulary/server-texts'
 
@@ -32,7 +32,6 @@ export interface SopDocument {
 
 const titleFields = ['source_title', 'knowledge_title', 'title', 'name', 'source_name', 'source_id']
 const sourceFields = ['pdf_download_url', 'pdf_url', 'source_url', 'source_link', 'url']
-export const addressFields = ['url', 'file_url', 'fileUrl', 'download_url', 'path']
 const nameFields = ['name', 'filename', 'original_filename']
 
 const text = (key: string) => translate(`workorderDetail.sop.${key}`)

@@ -8,7 +8,7 @@ import {
   faWrench,
   type IconDefinition,
 } from '@fortawesome/free-solid-svg-icons'
-import { addressFields, namesPdf } from '@/components/sop-viewer/documents'
+import { namesPdf } from '@/components/sop-viewer/documents'
 import { openFile } from '@/composables/documents/open-file'
 import type { OverlayHost } from '@/composables/overlay-host'
 import type { Sop, SopItem } from '@/composables/documents/sop'
@@ -20,7 +20,7 @@ import { getKnowledge } from '@/utils/api'
 import type { FavoriteEntry } from '@/utils/server/endpoints/workbench'
 import { failureText } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
-import { firstOf, firstText } from '@/utils/server/replies'
+import { addressFields, firstOf, firstText } from '@/utils/server/replies'
 
 const icons: Record<FavoriteType, IconDefinition> = {
   work_order: faClipboard,
