@@ -79,7 +79,7 @@ export interface ApprovalState {
 }
 
 /** The approval of an order, or of a group's first order; the status as sent, '' when there is none. */
-export function approvalOf(record: OrderRecord): ApprovalState {
+export function approvalStateOf(record: OrderRecord): ApprovalState {
   const source: OrderRecord | undefined = isGroup(record) ? firstChild(record) : record
   return {
     status: source?.approval_status ?? '',
@@ -93,11 +93,12 @@ export function approvalOf(record: OrderRecord): ApprovalState {
 export function isSubmitter(record: OrderRecord): boolean {
   const user = storedUser()
   const id = text(user?.user_id) || text(user?.username)
-  return id !== '' && id === approvalOf(record).submitter
+  return id !== '' && id === approvalStateOf(record).submitter
 }
 
 /** Orders without an approval, and approved ones, may be started. */
-export const mayStart = (record: OrderRecord): boolean => ['', 'approved'].includes(approvalOf(record).status)
+export const mayStart = (record: OrderRecord): boolean =>
+  ['', 'approved'].includes(approvalStateOf(record).status)
 
 type NameField = 'assigned_to_name' | 'assignee_name'
 

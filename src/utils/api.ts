@@ -12,7 +12,7 @@ export * from './server/endpoints/signatures'
 export * from './server/endpoints/stock-counts'
 export * from './server/endpoints/work-orders'
 export * from './server/endpoints/workbench'
-export type * from './server/endpoints/replies'
+export type * from './server/endpoints/shared'
 export {
   apiRequest,
   downloadWithRetry,

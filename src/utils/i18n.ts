@@ -5,7 +5,7 @@ import { setFailureWords } from '@/platform/failures'
 import * as store from '@/platform/storage/store'
 import { system } from '@/platform/device/system'
 import type { Locale } from '@/types'
-import { failureWords } from './failure-words'
+import { deviceFailures } from './device-failures'
 import { writeLog } from './log'
 
 /** Texts by file ("./login.json") and by the key below the namespace. */
@@ -48,7 +48,7 @@ function apply(next: Locale, loaded: Texts): void {
   texts.value = loaded
   locale.value = next
   version.value++
-  setFailureWords(failureWords[next])
+  setFailureWords(deviceFailures[next])
   system.showLanguage(next)
 }
 

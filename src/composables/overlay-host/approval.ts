@@ -12,7 +12,7 @@ import { openApproval } from '@/composables/approvals/approvals'
 import { useBusy } from '@/composables/screen/busy'
 import { loading } from '@/platform/messages/loading'
 import { toast } from '@/platform/messages/toast'
-import { approvalOf, isGroup, type OrderRecord } from '@/records/orders'
+import { approvalStateOf, isGroup, type OrderRecord } from '@/records/orders'
 import { failureText } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
@@ -49,7 +49,7 @@ const withdrawRecord = toApproval(withdraw)
 const resubmitRecord = toApproval((approval) => resubmit(approval))
 /** A withdrawn group is handed in as a group. */
 const handInAgain = (shown: OrderRecord): Promise<boolean> =>
-  isGroup(shown) && approvalOf(shown).status === 'cancelled'
+  isGroup(shown) && approvalStateOf(shown).status === 'cancelled'
     ? submitAnew(businessOf(shown))
     : resubmitRecord(shown)
 

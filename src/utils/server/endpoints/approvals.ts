@@ -3,7 +3,7 @@ import { path, query } from '../address'
 import { readPage, type Page, type PageParams } from '../replies'
 import { apiRequest } from '../request'
 import { RequestError } from '../request-error'
-import { askList, type Body, type Reply } from './replies'
+import { askList, type Body, type Reply } from './shared'
 
 export const getApproval = async (recordId: string) =>
   apiRequest<ApprovalRecord | null>(path`/api/v1/approvals/${recordId}`)

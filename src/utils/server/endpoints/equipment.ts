@@ -4,7 +4,7 @@ import { path, query } from '../address'
 import { writeLog } from '@/utils/log'
 import { readFullPage, readPage, type Page, type PageParams } from '../replies'
 import { apiRequest } from '../request'
-import { askList, type Body, type Params, type Reply } from './replies'
+import { askList, type Body, type Params, type Reply } from './shared'
 
 /** With a `location_id` the equipment of that place. */
 export async function getEquipments({ location_id, ...params }: Params & PageParams = {}): Promise<

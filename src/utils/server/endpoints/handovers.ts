@@ -3,7 +3,7 @@ import type { ShiftHandover } from '@/types'
 import { path, query } from '../address'
 import { readPage, readRecord, type Page, type PageParams } from '../replies'
 import { apiRequest } from '../request'
-import type { Body } from './replies'
+import type { Body } from './shared'
 
 const address = '/api/v1/shift-handovers'
 

@@ -2,7 +2,7 @@
 import { path, query } from '../address'
 import { listed } from '../replies'
 import { apiRequest } from '../request'
-import { askList, type Reply } from './replies'
+import { askList, type Reply } from './shared'
 
 export const matchSopLinks = async (params: { equipment_id?: string; work_order_type?: string } = {}) =>
   listed(

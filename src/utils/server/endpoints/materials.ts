@@ -3,7 +3,7 @@ import type { CostLine, MaterialRecord } from '@/types'
 import { path, query } from '../address'
 import { readRecord } from '../replies'
 import { apiRequest } from '../request'
-import { askList, type Body, type Params, type Reply } from './replies'
+import { askList, type Body, type Params, type Reply } from './shared'
 
 export const getWorkOrderMaterials = async (id: string) => askList(path`/api/v1/work-orders/${id}/materials`)
 

@@ -2,7 +2,7 @@
 import type { User } from '@/types'
 import { readList } from '../replies'
 import { apiRequest } from '../request'
-import { askList, type Reply } from './replies'
+import { askList, type Reply } from './shared'
 
 export const getPendingCrossTenantDispatches = <T>() => askList<T>('/api/v1/cross-tenant/dispatches/pending')
 

@@ -4,7 +4,7 @@ import { rounded } from '@/utils/decimals'
 import { path, query } from '../address'
 import { readList, readPage, readRecord, type Page, type PageParams } from '../replies'
 import { apiRequest } from '../request'
-import type { Body } from './replies'
+import type { Body } from './shared'
 
 const address = '/api/v1/purchase-requests'
 

@@ -4,7 +4,7 @@ import { path, query } from '../address'
 import { readPage, readRecord, type Page, type PageParams } from '../replies'
 import { apiRequest, downloadWithRetry } from '../request'
 import { buildApiUrl } from '@/utils/session/server-address'
-import type { Body, Params, Reply } from './replies'
+import type { Body, Params, Reply } from './shared'
 
 export interface PaperParams extends PageParams {
   status?: string

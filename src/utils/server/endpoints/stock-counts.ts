@@ -3,7 +3,7 @@ import { patience } from '@/platform/patience'
 import { path, query } from '../address'
 import { listed } from '../replies'
 import { apiRequest } from '../request'
-import type { Body, Reply } from './replies'
+import type { Body, Reply } from './shared'
 
 export type CountResource = 'equipment-inventories' | 'spare-part-inventories'
 

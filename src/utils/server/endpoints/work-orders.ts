@@ -12,7 +12,7 @@ import {
   type PageParams,
 } from '../replies'
 import { apiRequest } from '../request'
-import { askList, type Body, type Params, type Reply } from './replies'
+import { askList, type Body, type Params, type Reply } from './shared'
 
 const plain = { keepEmpty: true }
 

@@ -1,7 +1,7 @@
 /** What the device's own failures are called; handed to the platform layer with each change of language. */
 import type { FailureKind, Locale } from '@/types'
 
-export const failureWords: Record<Locale, Record<FailureKind, string>> = {
+export const deviceFailures: Record<Locale, Record<FailureKind, string>> = {
   'zh-CN': {
     cancelled: '已取消',
     denied: '没有使用权限，请在系统设置中开启',
