@@ -1,5 +1,6 @@
 /** The fields that a company added to its equipment records: what they are called, and the pictures they hold. */
 import { translate } from '@/utils/i18n'
+import { readJson } from '@/utils/read-json'
 import { firstText } from '@/utils/server/replies'
 
 interface Labelled {
@@ -56,15 +57,10 @@ const addressFields = [
 
 /** Attachments arrive as a list, as its JSON text, or as paths between commas. */
 function entriesOf(value: unknown): unknown[] {
-  if (typeof value !== 'string') return [value].flat()
-  if (/^\s*[[{]/.test(value)) {
-    try {
-      return [JSON.parse(value)].flat()
-    } catch {
-      // Paths may begin with a bracket, too.
-    }
-  }
-  return value.split(',')
+  const entries = readJson(value)
+  // Paths may look like numbers, or begin with a bracket.
+  if (typeof entries === 'object') return [entries].flat()
+  return String(value ?? '').split(',')
 }
 
 export const attachedPictures = (value: unknown, resolve: (path: string) => string): string[] =>

@@ -4,6 +4,7 @@ import * as store from '@/platform/storage/store'
 import type { Tenant, TenantInfo } from '@/types'
 import { translate } from './i18n'
 import { writeLog } from './log'
+import { readJson } from './read-json'
 import { defaultTenantId, resolveRequestTenantId } from './session/owner'
 
 const defaultName = '默认账套'
@@ -39,13 +40,8 @@ function buildCurrentTenantFallback(): Tenant {
 /** The tenants that the sign-in brought, else only the current one. `force` reads what was saved since. */
 async function loadTenantList(force = false): Promise<Tenant[]> {
   if (tenants.length && !force) return tenants
-  const value: unknown = store.get('kalvio_accessible_tenants')
-  try {
-    const list: unknown = typeof value === 'string' && value ? JSON.parse(value) : value
-    tenants = Array.isArray(list) && list.length ? list : [buildCurrentTenantFallback()]
-  } catch (error) {
-    writeLog('warn', 'utils/mobile-tenant', '[Tenant] 加载租户列表失败:', error)
-  }
+  const list = readJson(store.get('kalvio_accessible_tenants'))
+  tenants = Array.isArray(list) && list.length ? list : [buildCurrentTenantFallback()]
   return tenants
 }
 
@@ -85,17 +81,13 @@ function clear(): void {
 
 /** For a developer's console: what the app believes about tenants, and what is stored. */
 function debugTenantState(): void {
-  const stored: unknown = store.get('kalvio_accessible_tenants')
+  const stored = readJson(store.get('kalvio_accessible_tenants'))
   const names = (list: unknown) =>
     Array.isArray(list) ? list.map(({ tenant_id, tenant_name }: Tenant) => [tenant_id, tenant_name]) : list
   const log = (...parts: unknown[]) => writeLog('log', 'utils/mobile-tenant', '[Tenant]', ...parts)
   log('current:', getTenantInfo())
   log('in memory:', tenants.length, names(tenants))
-  try {
-    log('stored:', typeof stored, names(typeof stored === 'string' ? JSON.parse(stored) : stored))
-  } catch (error) {
-    writeLog('error', 'utils/mobile-tenant', '[Tenant] stored list is unreadable:', error)
-  }
+  log('stored:', names(stored))
 }
 Object.assign(globalThis, { debugTenant: debugTenantState })
 

@@ -1,8 +1,9 @@
 /** Writes that must not get lost without a network. */
 import { patience } from '@/platform/patience'
 import type { Off, OfflineRequest, OfflineRequestType, Owner, QueuedFile } from '@/types'
+import { readJson } from '@/utils/read-json'
 import { isRefusal, statusOf } from '@/utils/server/failure'
-import { readList } from '@/utils/server/replies'
+import { isRecord, readList } from '@/utils/server/replies'
 import { hasArrived } from '@/utils/offline/arrival'
 import { sendPictures, type PhotosSent } from '@/utils/offline/replay'
 import { OfflineStorage } from '@/utils/offline-storage'
@@ -174,11 +175,7 @@ export async function strikeArrived(
 }
 
 /** A body that can't be read counts as empty: the entry is still shown, and still sent. */
-function bodyOf(entry: OfflineRequest): Record<string, unknown> {
-  try {
-    const body: unknown = JSON.parse(entry.body)
-    return typeof body === 'object' && body !== null ? (body as Record<string, unknown>) : {}
-  } catch {
-    return {}
-  }
+function bodyOf({ body }: OfflineRequest): Record<string, unknown> {
+  const values = readJson(body)
+  return isRecord(values) ? values : {}
 }

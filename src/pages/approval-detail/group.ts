@@ -3,6 +3,7 @@ import type { ApprovalRecord, WorkOrder } from '@/types'
 import { getApprovalGroup, getGroupWorkOrders, getWorkOrder } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { readJson } from '@/utils/read-json'
 import { isGone } from '@/utils/server/failure'
 import { firstOf, isRecord, readList } from '@/utils/server/replies'
 import { approvalStatus } from '@/vocabulary/approval-status'
@@ -22,14 +23,7 @@ const idsIn = (value: unknown): string[] =>
     .filter(Boolean)
 
 /** What can't be read names no orders. */
-export function namedOrders({ extra_data }: ApprovalRecord): string[] {
-  try {
-    return idsIn(typeof extra_data === 'string' ? JSON.parse(extra_data) : extra_data)
-  } catch (error) {
-    warn('[Group] unreadable extra data:', error)
-    return []
-  }
-}
+export const namedOrders = ({ extra_data }: ApprovalRecord): string[] => idsIn(readJson(extra_data))
 
 async function readOrder(id: string, shown: readonly GroupOrder[]): Promise<GroupOrder> {
   try {

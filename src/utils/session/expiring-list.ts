@@ -2,7 +2,7 @@
 import * as store from '@/platform/storage/store'
 import type { ApprovalNoticeSuppression } from '@/types'
 import { getStoredUserId, getStoredUserName } from './current-user'
-import { writeLog } from '../log'
+import { readJson } from '../read-json'
 
 interface Entries {
   kalvio_approval_notice_suppression: ApprovalNoticeSuppression
@@ -27,9 +27,9 @@ export function expiringList<B extends keyof Entries>(base: B, { ttl, cap }: { t
 
   /** Expired entries and unreadable values are removed on the way. */
   function read(): Entry[] {
-    const value: unknown = store.get(userScopedKey(base))
+    const value = store.get(userScopedKey(base))
     if (value === undefined) return []
-    const entries = parse<Entry>(value, cap === 1)
+    const entries = [readJson(value) ?? []].flat() as Entry[]
     const alive = entries.filter((entry) => Number(entry?.expiresAt) > Date.now())
     if (!alive.length || alive.length < entries.length) write(alive)
     return alive
@@ -42,16 +42,5 @@ export function expiringList<B extends keyof Entries>(base: B, { ttl, cap }: { t
       const others = read().filter((other) => !isSame(other))
       write([{ ...entry, expiresAt: Date.now() + ttl } as Entry, ...others])
     },
-  }
-}
-
-function parse<T>(value: unknown, single: boolean): T[] {
-  try {
-    const parsed: unknown = typeof value === 'string' ? JSON.parse(value) : value
-    if (Array.isArray(parsed)) return parsed as T[]
-    return single && typeof parsed === 'object' && parsed ? [parsed as T] : []
-  } catch (error) {
-    writeLog('warn', 'utils/session/expiring-list', '[Notice] unreadable notes dropped:', error)
-    return []
   }
 }
