@@ -163,6 +163,13 @@ describe('saving', () => {
     }
   })
 
+  it('stores by itself what was entered the moment that an answer of the server came', async () => {
+    const inspection = await open()
+    inspection.state.items[0]!.result_value = 'mine'
+    inspection.merge(null)
+    await vi.waitFor(async () => expect(await stored()).toEqual(['mine', '', '']))
+  })
+
   it('keeps what two tabs enter in one order', async () => {
     const [one, other] = [await open(), await open()]
     one.state.items[0]!.result_value = 'a'

@@ -138,7 +138,7 @@ export function createInspection(
     itemKeys(state.items).some((key, at) => hasNews(sent.get(key), state.items[at]!._entries))
 
   function enter(): void {
-    if (!readOnly.value) unkept += answers.filter((each) => each.enter()).length
+    if (!readOnly.value && answers.filter((each) => each.enter()).length) touch()
   }
 
   function draw(): void {
@@ -153,8 +153,8 @@ export function createInspection(
     touch()
   }
 
-  /** Answers how many items have changed by it. `isSent`: the server has it, too. */
-  function take(checklist: readonly DraftItem[], isSent: boolean): number {
+  /** False when all of it was known. `isSent`: the server has it, too. */
+  function take(checklist: readonly DraftItem[], isSent: boolean): boolean {
     enter()
     const isUnsent = lacksNews()
     const theirs = byKey(checklist)
@@ -168,7 +168,7 @@ export function createInspection(
       return answers[at]!.meet(entries)
     })
     draw()
-    return changed.length
+    return changed.length > 0
   }
 
   /** Another tab may have stored something since. */
@@ -321,7 +321,7 @@ export function createInspection(
     touch,
     checklist: () => answers.map((each) => each.plain()),
     merge(server) {
-      unkept += take(server?.checklist ?? [], true)
+      if (take(server?.checklist ?? [], true)) touch()
     },
 
     putAside() {
@@ -367,7 +367,6 @@ export function createInspection(
       if (server !== undefined) inspection.merge(server)
       draw()
       watchItems()
-      if (unkept) touch()
       tell()
     },
 

@@ -1,10 +1,10 @@
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, describe, expect, it } from 'vitest'
 import { dice, type Dice } from '@/platform/test-chance'
 import { ensureTexts } from '@/utils/i18n'
 import { checkNumericValue, onRemarkInput, selectOption, setVerdict } from './answers'
 import { applyBulkNormalDefaults } from './bulk-normal'
 import { isItemCompleted } from './completeness'
-import { answersTo, type Answers } from './entering'
+import { answersTo, entriesIn, leftOut, type Answers } from './entering'
 import { isPhotoPart } from './entries'
 import type { ChecklistItem } from './item'
 import { harmOf, isText, saidBy } from './parts'
@@ -148,4 +148,62 @@ it.each([
       })
     }
   }
+})
+
+describe('a draft without entries', () => {
+  const meet = (sent: object, own: (item: ChecklistItem) => unknown, draft: object, isUnsent = false) => {
+    const item = readChecklistItem({ item_id: 1, ...sent })
+    const answers = answersTo(item, 'me')
+    own(item)
+    answers.enter()
+    answers.meet(entriesIn({ item_id: 1, ...draft }, answers.plain(), isUnsent))
+    answers.draw('')
+    return item
+  }
+  const write = (text: string) => (item: ChecklistItem) => (item.result_value = text)
+  const nothing = () => {}
+
+  it.each([
+    ['fills what is open', nothing, { value: 'theirs' }, true, 'theirs'],
+    ['takes the place of what was sent before', write('mine'), { value: 'theirs' }, false, 'theirs'],
+    ['leaves what has not been sent', write('mine'), { value: 'theirs' }, true, 'mine'],
+    ['takes nothing away', write('mine'), { value: '' }, false, 'mine'],
+    [
+      'may hold an older value beside the result',
+      nothing,
+      { value: 'old', result_value: 'new' },
+      false,
+      'new',
+    ],
+  ])('%s', (_, own, draft, isUnsent, expected) => {
+    expect(meet({ type: 'text' }, own, draft, isUnsent).result_value).toBe(expected)
+  })
+
+  it('counts a signature on another phone as not signed yet', () => {
+    const marker = { signature_url: '__signed__', value: '已签名', result_value: '已签名', completed: true }
+    expect(isItemCompleted(meet({ type: 'signature' }, nothing, marker))).toBe(false)
+    const signed = meet({ type: 'signature' }, nothing, { signature_remote_url: '/media/s.png' })
+    expect(signed.signature_url).toMatch(/^http.*\/media\/s\.png$/)
+  })
+
+  it('gives a photo back that is known by its address', () => {
+    const own = (item: ChecklistItem) =>
+      (item.photos = [{ url: '/media/a.jpg', local_url: 'local://1/a.jpg' }, { url: 'local://2/b.jpg' }])
+    const { photo_urls, photos } = meet({ type: 'photo' }, own, { photos: ['/media/a.jpg', '/media/c.jpg'] })
+    expect(photo_urls!.toSorted()).toEqual(['/media/a.jpg', '/media/c.jpg'])
+    expect(photos).toHaveLength(3)
+  })
+})
+
+it('tells what came too late for a submitted item', () => {
+  const read = (fields: object) => readChecklistItem({ item_id: 1, type: 'text', ...fields })
+  const item = read({ remark: 'brought along' })
+  const answers = answersTo(item, 'me')
+  setVerdict(item, 'wear')
+  item.result_value = 'crack'
+  item.photos = [{ url: 'local://1/a.jpg' }]
+  answers.enter()
+  const missing = (fields: object) => Object.keys(leftOut(answers.plain(), read(fields)))
+  expect(missing({ verdict: 'normal', value: '正常' })).toEqual(['value', 'verdict', 'photo:1'])
+  expect(missing({ verdict: 'wear', value: 'oil\ncrack' })).toEqual(['photo:1'])
 })
