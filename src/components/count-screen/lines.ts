@@ -49,10 +49,7 @@ export function useCountLines<L extends CountLine>(
       })
       return { rows, more: false }
     },
-    failed(error) {
-      failed(error)
-      return null
-    },
+    failed,
   })
   /** One after the other: on a weak network each recorded line would overtake the reading that the last one has begun. */
   function renew(): Promise<void> {

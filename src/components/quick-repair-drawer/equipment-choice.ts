@@ -47,10 +47,9 @@ const sharedList = () =>
       load: readPage,
       kept: () => name,
       id: (row) => row.equipment_id,
-      failed(error, first) {
+      failed(error) {
         log('加载设备列表失败:')(error)
-        // The empty panel says it by itself.
-        return first ? null : translate('common.loadFailed')
+        return translate('common.loadFailed')
       },
     }),
   )

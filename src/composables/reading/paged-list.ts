@@ -25,10 +25,10 @@ interface PagedListOptions<T> {
    */
   grows?: boolean
   /**
-   * The text that tells a failure of a further page, or null to say nothing: that of the first one shows in its place.
-   * Never called for what nobody asked for.
+   * Not called for what nobody asked for. May answer what tells the failure of a further page: that of the first one shows
+   * in its place.
    */
-  failed?(error: unknown, first: boolean): string | null
+  failed?(error: unknown): string | void
 }
 
 export interface PagedList<T> {
@@ -94,7 +94,7 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
     kept,
     revive: async ({ rows }) => prepare?.(rows),
     failed(error, wanted) {
-      const text = failed?.(error, wanted !== 'more')
+      const text = failed?.(error)
       // In place of the first page, or above older rows, the list itself says so.
       if (text && wanted === 'more') toast(text)
     },

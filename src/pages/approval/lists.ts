@@ -37,9 +37,9 @@ function useApprovals(
         throw error
       }
     },
-    failed(error, isFirst) {
+    failed(error) {
       writeLog('error', 'pages/approval', `[Approval] ${tab}`, error)
-      return isFirst ? null : translate('common.loadFailed')
+      return translate('common.loadFailed')
     },
   })
 }

@@ -2,7 +2,6 @@
 import { usePagedList } from '@/composables/reading/paged-list'
 import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
-import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { filterParams, type EquipmentFilters } from './filters'
 
@@ -36,13 +35,5 @@ export const useEquipmentList = (filters: EquipmentFilters) =>
         more: pages.some(({ more }) => more),
       }
     },
-    failed(error, first) {
-      writeLog(
-        'error',
-        'pages/equipment',
-        first ? '[Equipment] 加载失败:' : '[Equipment] 加载更多失败:',
-        error,
-      )
-      return first ? translate('common.loadFailed') : null
-    },
+    failed: (error) => writeLog('error', 'pages/equipment', '[Equipment] 加载失败:', error),
   })

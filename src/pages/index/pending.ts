@@ -45,10 +45,7 @@ export function usePendingWork() {
     load: async () => ({ rows: await loadPendingWork(), more: false }),
     kept: () => 'home',
     id: (item) => (item.isGroup ? item.hierarchy_group_id : item.work_order_id),
-    failed(error) {
-      writeLog('error', 'pages/index', '[Home] 加载待办任务失败:', error)
-      return null
-    },
+    failed: (error) => writeLog('error', 'pages/index', '[Home] 加载待办任务失败:', error),
   })
   return { ...list, shown: computed(() => list.rows.value.slice(0, shownItems)) }
 }

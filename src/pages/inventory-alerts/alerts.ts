@@ -2,7 +2,7 @@
 import { computed, ref } from 'vue'
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useConfirmed } from '@/composables/reading/confirmed'
-import { usePagedList, type PagedList } from '@/composables/reading/paged-list'
+import { usePagedList } from '@/composables/reading/paged-list'
 import { useReload } from '@/composables/reading/reload'
 import { useBusy } from '@/composables/screen/busy'
 import { useSureWrite } from '@/composables/writing/sure-write'
@@ -14,7 +14,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { can } from '@/utils/permissions'
 import { path, query } from '@/utils/server/address'
-import { failureText, statusOf } from '@/utils/server/failure'
+import { statusOf } from '@/utils/server/failure'
 import { firstText, readList } from '@/utils/server/replies'
 import { newestFirst, readAlert, type LinkedRequest, type StockAlert } from './alert'
 
@@ -37,7 +37,7 @@ export const openRequest = (id: string) => pages.push('purchase-request', { id }
 export function useAlerts() {
   const state = ref<AlertState>('active')
   const confirmed = useConfirmed<StockAlert>(({ id }) => id)
-  const list: PagedList<StockAlert> = usePagedList<StockAlert>({
+  const list = usePagedList<StockAlert>({
     id: ({ id, partId }) => id || partId,
     about: () => state.value,
     kept: () => `stock alerts ${state.value}`,
@@ -45,10 +45,7 @@ export function useAlerts() {
       const upToDate = confirmed.asking()
       return { rows: upToDate(await readAlerts(state.value)), more: false }
     },
-    failed(error) {
-      log('error', 'load', error)
-      return failureText(error, { status: { 403: t('noPermission') }, fallback: t('loadFailed') })
-    },
+    failed: (error) => log('error', 'load', error),
   })
   void list.load()
   useReload(list, { lists: ['alerts', 'purchase-requests'] })

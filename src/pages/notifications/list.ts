@@ -3,7 +3,7 @@ import { computed, ref } from 'vue'
 import { useConfirmed } from '@/composables/reading/confirmed'
 import { useBusy } from '@/composables/screen/busy'
 import { useSureWrite } from '@/composables/writing/sure-write'
-import { type PagedList, usePagedList } from '@/composables/reading/paged-list'
+import { usePagedList } from '@/composables/reading/paged-list'
 import { loadNotifUnreadCount } from '@/notices/unread-count'
 import { toast } from '@/platform/messages/toast'
 import type { Notification } from '@/types'
@@ -33,7 +33,7 @@ export function useNotifications() {
   const idOf = ({ id }: Notification) => String(id)
   const confirmed = useConfirmed(idOf)
 
-  const list: PagedList<Notification> = usePagedList<Notification>({
+  const list = usePagedList<Notification>({
     id: idOf,
     about: () => tab.value,
     kept: () => `notifications ${tab.value}`,
@@ -44,10 +44,9 @@ export function useNotifications() {
       const reply = await ask(page, category)
       return { ...readPage(reply, { page, page_size: pageSize }), rows: upToDate(reply?.items ?? []) }
     },
-    failed(error, first) {
+    failed(error) {
       if (statusOf(error) !== 403) writeLog('error', 'pages/notifications', '[Notif]', error)
-      // The empty list says it by itself.
-      return first && !list.rows.value.length ? null : t('common.loadFailed')
+      return t('common.loadFailed')
     },
   })
 

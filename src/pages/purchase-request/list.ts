@@ -1,7 +1,7 @@
 /** The requests by state, and how many of them wait for goods. */
 import { computed, ref } from 'vue'
 import { useLoad } from '@/composables/reading/load'
-import { type PagedList, usePagedList } from '@/composables/reading/paged-list'
+import { usePagedList } from '@/composables/reading/paged-list'
 import type { PurchaseRequest } from '@/types'
 import { getPurchaseRequests } from '@/utils/api'
 import { translate } from '@/utils/i18n'
@@ -23,13 +23,12 @@ type Tab = keyof typeof tabs
 export function useRequests() {
   const tab = ref<Tab>('pending_receipt')
 
-  const list: PagedList<PurchaseRequest> = usePagedList<PurchaseRequest>({
+  const list = usePagedList<PurchaseRequest>({
     id: (request) => request.request_id,
     about: () => tab.value,
     kept: () => `purchase requests ${tab.value}`,
     load: (page) => getPurchaseRequests({ page, page_size: 20, status: tabs[tab.value][1] }),
-    // The empty list says it by itself.
-    failed: () => (list.rows.value.length ? translate('common.loadFailed') : null),
+    failed: () => translate('common.loadFailed'),
   })
 
   const waiting = useLoad(async () => {

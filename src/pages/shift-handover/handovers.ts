@@ -58,10 +58,7 @@ export function useHandovers() {
         throw error
       }
     },
-    failed(error) {
-      writeLog('error', 'pages/shift-handover', '[Handover] list not loaded:', error)
-      return translate('common.loadFailed')
-    },
+    failed: (error) => writeLog('error', 'pages/shift-handover', '[Handover] list not loaded:', error),
   })
   return {
     keyword,
