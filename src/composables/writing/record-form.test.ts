@@ -282,3 +282,23 @@ it('has in it after a closed app what was typed, and what a colleague has change
   await saving
   expect(stored[0]).toMatchObject({ title: 'Crane 8', remark: 'soon' })
 })
+
+it('saves at once after a closed app what follows a change that has arrived', async () => {
+  stored = [{ ...empty(), title: 'Rope', id: 'R-1', created_by: 'U-1' }]
+  const first = await open('R-1')
+  first.form.form.value.remark = 'soon'
+  vi.spyOn(server, 'update').mockImplementationOnce((_, body) => {
+    Object.assign(stored[0]!, body)
+    return new Promise(() => {})
+  })
+  void first.form.save()
+  await vi.waitFor(() => expect(stored[0]!.remark).toBe('soon'))
+  first.close()
+  await flushPromises()
+
+  const { form } = await open('R-1')
+  form.form.value.remark = 'tomorrow'
+  void form.save()
+  await vi.waitFor(() => expect(done).toHaveBeenCalled())
+  expect(stored[0]!.remark).toBe('tomorrow')
+})

@@ -158,10 +158,13 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     const merge = merging()
     const whole = now ? mergeRecord(merge, said(now), body, known, labels()) : body
     if (!(await merge.mayReplace(record.name(form.value)))) return undefined
+    const key = `update ${editing}`
+    // An earlier try that is there puts nothing back later: nobody has to wait for its end.
+    if (now && says(said(now), known.at(-1) as B)) delete tried.unsure[key]
     known = [...known, body]
     void draft.keep()
     const made = await sure(
-      `update ${editing}`,
+      key,
       async () => ({ id: (await server.update!(editing, whole, now)) || editing, body: whole }),
       async () => {
         const saved = await server.read(editing)
