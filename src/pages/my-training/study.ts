@@ -13,6 +13,7 @@ import type { Off } from '@/types'
 import { apiRequest, getKnowledge } from '@/utils/api'
 import { path } from '@/utils/server/address'
 import { statusOf } from '@/utils/server/failure'
+import { getCurrentLocale, labelled } from '@/utils/i18n'
 import { firstText, readList } from '@/utils/server/replies'
 import { resolveFileUrl } from '@/utils/session/server-address'
 import { within } from '@/utils/within'
@@ -171,8 +172,9 @@ export function useStudy(counted: () => unknown) {
     () => metrics.value !== undefined && canMarkStudyLessonCompleted(studyCurrent.value!, metrics.value),
   )
   function tellMissing(): void {
-    const missing = getStudyNeedMessages(studyCurrent.value!, metrics.value!)
-    toast([t('lesson.notYet'), missing.join('，')].filter(Boolean).join('：'))
+    const comma = getCurrentLocale() === 'en' ? ', ' : '，'
+    const missing = getStudyNeedMessages(studyCurrent.value!, metrics.value!).join(comma)
+    toast(missing ? labelled(t('lesson.notYet'), missing) : t('lesson.notYet'))
   }
 
   const completing = useBusy()
