@@ -43,12 +43,12 @@ export function useHandovers() {
     shift_type: chosen.shift,
     status: chosen.status,
   }))
-  const isNarrowed = () => Object.values(wanted.value).some(Boolean)
+  const narrowed = computed(() => Object.values(wanted.value).some(Boolean))
 
   const list = usePagedList<ShiftHandover>({
     id: (row) => row.handover_id,
     about: () => JSON.stringify(wanted.value),
-    kept: () => (isNarrowed() ? '' : 'handovers'),
+    kept: () => (narrowed.value ? '' : 'handovers'),
     async load() {
       try {
         const { rows } = await getShiftHandovers({ page: 1, page_size: 50, ...wanted.value })
@@ -64,6 +64,7 @@ export function useHandovers() {
     keyword,
     period,
     chosen,
+    narrowed,
     list,
     search(): void {
       searched.value = keyword.value
