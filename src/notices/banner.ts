@@ -1,6 +1,6 @@
 /** The notice that a screen draws itself, below its header. Only the screen on top takes notices. */
 import { onScopeDispose, shallowRef, type ShallowRef } from 'vue'
-import { useBus } from '@/composables/screen/timers'
+import { useBus } from '@/platform/bus'
 import type { Page } from '@/platform/screens/pages'
 import type { TopNotice } from '@/types'
 import { translate } from '@/utils/i18n'

@@ -1,5 +1,4 @@
 import { readonly, ref } from 'vue'
-import { useBus } from '@/composables/screen/timers'
 import * as bus from '@/platform/bus'
 import type { Page } from '@/platform/screens/pages'
 import { toast } from '@/platform/messages/toast'
@@ -9,7 +8,7 @@ import { hasSocket } from './realtime'
 /** The root owns the connection: it is asked, told, and reports. */
 export function useRealtimeSwitch(page: Pick<Page, 'onShow'>) {
   const wsConnected = ref(false)
-  useBus('ws-status-changed', (isOpen) => (wsConnected.value = Boolean(isOpen)))
+  bus.useBus('ws-status-changed', (isOpen) => (wsConnected.value = Boolean(isOpen)))
   page.onShow(() => bus.emit('ws-status-query'))
   return {
     wsConnected: readonly(wsConnected),

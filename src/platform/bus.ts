@@ -40,7 +40,7 @@ export function emit<E extends keyof Events>(
   }
 }
 
-/** Listens as long as the calling screen or component lives. */
+/** Listens as long as the calling screen or component lives, also while the screen is covered. */
 export function useBus<E extends keyof Events>(event: E, listener: Listener<E>): void {
   onScopeDispose(on(event, listener))
 }

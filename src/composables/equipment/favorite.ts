@@ -1,6 +1,5 @@
 /** The star on a work order, a group or an equipment. */
 import { computed, watch, type ComputedRef } from 'vue'
-import { emit } from '@/platform/bus'
 import { toast } from '@/platform/messages/toast'
 import type { Equipment, Events, FavoriteState, FavoriteTarget, WorkOrder } from '@/types'
 import { addFavorite, checkFavorite, removeFavorite } from '@/utils/api'
@@ -13,7 +12,7 @@ import { isGroup, type OrderRecord } from '@/records/orders'
 import { useBusy } from '../screen/busy'
 import { useLoad } from '../reading/load'
 import { useSureWrite } from '../writing/sure-write'
-import { useBus } from '../screen/timers'
+import { emit, useBus } from '@/platform/bus'
 
 /** `nameOf` gives the equipment name to keep with the favourite; by default the name as sent. */
 export function orderTarget(

@@ -9,7 +9,7 @@ import { getWorkOrderMaterials } from '@/utils/api'
 import { known } from '../reading/known'
 import { useLatest } from '../reading/latest'
 import { pendingRows, strikeArrived } from '../writing/offline-queue'
-import { useBus } from '../screen/timers'
+import { useBus } from '@/platform/bus'
 
 export interface BookedMaterials {
   /** In the order of the orders, each with its order's id in `_source_wo_id`; what waits stands behind. */

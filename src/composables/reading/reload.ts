@@ -4,7 +4,7 @@ import * as store from '@/platform/storage/store'
 import { system } from '@/platform/device/system'
 import type { ServerList } from '@/types'
 import { isBeingSaved } from '@/utils/changes'
-import { useBus } from '../screen/timers'
+import { useBus } from '@/platform/bus'
 import { usePause } from './pause'
 
 /** What `useLoad` and `usePagedList` answer; a screen with several of them hands in functions that call all. */

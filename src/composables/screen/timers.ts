@@ -1,9 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { useBus } from '@/platform/bus'
 import type { Off } from '@/types'
-
-/** Listens as long as the screen lives, also while it is covered. */
-export { useBus }
 
 interface Timers {
   after(ms: number, fn: () => void): Off

@@ -1,7 +1,7 @@
 /** How many dispatches from other tenants wait for an answer. */
 import { readonly, ref } from 'vue'
 import { useLatest } from '@/composables/reading/latest'
-import { useBus } from '@/composables/screen/timers'
+import { useBus } from '@/platform/bus'
 import { getPendingCrossTenantDispatches } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 

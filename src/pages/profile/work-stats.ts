@@ -1,7 +1,7 @@
 /** How many orders the user has, waits for and has done. */
 import { shallowRef } from 'vue'
 import { useLatest } from '@/composables/reading/latest'
-import { useBus } from '@/composables/screen/timers'
+import { useBus } from '@/platform/bus'
 import * as store from '@/platform/storage/store'
 import type { Stored, WorkOrder } from '@/types'
 import {

@@ -2,7 +2,7 @@
 import { computed, proxyRefs, shallowRef } from 'vue'
 import type { Count } from '@/components/count-screen/count'
 import { useBusy } from '@/composables/screen/busy'
-import { useBus } from '@/composables/screen/timers'
+import { useBus } from '@/platform/bus'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/messages/toast'
 import { completeCount, getOpenCounts } from '@/utils/api'
