@@ -51,8 +51,8 @@ export const templates = copies<object>('kalvio_inspection_templates', 'template
 export const tasks = copies<object>('kalvio_inspection_tasks', 'task_id', '点检任务')
 
 /** Drops copies older than a week, whoever's they are. Queue and drafts never expire. */
-export async function cleanExpiredCache(maxAge = week): Promise<void> {
-  const before = Date.now() - maxAge
+export async function cleanExpiredCache(): Promise<void> {
+  const before = Date.now() - week
   const kinds = [
     lists,
     'kalvio_work_orders',

@@ -141,11 +141,10 @@ export const refusePicture = (
   workOrderId: string,
   { file, kind: sort }: QueuedFile,
   problem: unknown,
-  owner: Owner = currentOwner(),
 ): Promise<boolean> =>
   database
     .change(async (open) => {
-      const queue = open(kind, owner)
+      const queue = open(kind, currentOwner())
       const before = (await queue.list()).find(
         ({ status, metadata }) =>
           status === 'failed' && metadata.type === 'photo' && metadata.workOrderId === workOrderId,

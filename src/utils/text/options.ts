@@ -13,15 +13,13 @@ const firstFilled = (record: unknown, fields: readonly string[]): string =>
   )
 
 /** Value and label are the first of their fields that hold something; without a label the value is shown. */
-export function buildOption<R extends object, E extends object = object>(
+export function buildOption<R extends object>(
   record: R,
   valueFields: readonly string[],
   labelFields: readonly string[],
-  extra?: E,
-): Option<R> & E {
+): Option<R> {
   const value = firstFilled(record, valueFields)
-  const label = firstFilled(record, labelFields) || value
-  return { value, label, raw: record, ...(extra as E) }
+  return { value, label: firstFilled(record, labelFields) || value, raw: record }
 }
 
 /** Records without a value can't be chosen and are left out. */

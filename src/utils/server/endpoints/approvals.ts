@@ -32,13 +32,14 @@ export const returnApproval = async (recordId: string, target: string, reason: s
 export const cancelApproval = async (recordId: string) =>
   apiRequest<Reply | null>(path`/api/v1/approvals/${recordId}/cancel`, { method: 'POST' })
 
-const withComment = (comment: string) => ({ method: 'POST', data: comment ? { comment } : {} }) as const
+export const resubmitApproval = async (recordId: string, comment: string) =>
+  apiRequest<Reply | null>(path`/api/v1/approvals/${recordId}/resubmit`, {
+    method: 'POST',
+    data: comment ? { comment } : {},
+  })
 
-export const resubmitApproval = async (recordId: string, comment = '') =>
-  apiRequest<Reply | null>(path`/api/v1/approvals/${recordId}/resubmit`, withComment(comment))
-
-export const resubmitGroupApproval = async (groupId: string, comment = '') =>
-  apiRequest<Reply | null>(path`/api/v1/approvals/group/${groupId}/resubmit`, withComment(comment))
+export const resubmitGroupApproval = async (groupId: string) =>
+  apiRequest<Reply | null>(path`/api/v1/approvals/group/${groupId}/resubmit`, { method: 'POST', data: {} })
 
 export const getApprovalHistory = async (businessType: string, businessId: string) =>
   askList<ApprovalStep>(path`/api/v1/approvals/${businessType}/${businessId}/history`)
