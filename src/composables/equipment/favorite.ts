@@ -6,7 +6,7 @@ import { addFavorite, checkFavorite, removeFavorite } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { touch } from '@/utils/navigation/markers'
-import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
+import { failureText, isRefusal, orGone, statusOf } from '@/utils/server/failure'
 import { equipmentPlace, localizedEquipmentName, localizedEquipmentType } from '@/records/localized-record'
 import { isGroup, type OrderRecord } from '@/records/orders'
 import { useBusy } from '../screen/busy'
@@ -88,11 +88,6 @@ interface FavoriteTexts {
   removed: string
 }
 
-/** Another tab or phone has removed it: that is what was asked for. */
-function goneAlready(error: unknown): void {
-  if (statusOf(error) !== 404) throw error
-}
-
 /** Adds or removes a favourite and tells so; answers what the server says then, or null after a failure. */
 function useSwitch(texts?: FavoriteTexts) {
   const write = useSureWrite<FavoriteMark>()
@@ -105,7 +100,7 @@ function useSwitch(texts?: FavoriteTexts) {
       after = await write(
         `${keyOf(target)} ${wanted}`,
         async () => {
-          await (id ? removeFavorite(id).catch(goneAlready) : addFavorite(target))
+          await (id ? orGone(removeFavorite(id)) : addFavorite(target))
           // Changed it is, whether or not the server can tell its id now.
           return readFavorite(target).catch(() => ({ is_favorited: wanted, favorite_id: null }))
         },
