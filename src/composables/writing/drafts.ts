@@ -2,7 +2,7 @@
 import { onScopeDispose, watch } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
 import { usePause } from '@/composables/reading/pause'
-import { inOneTab } from '@/platform/storage/one-tab'
+import { inOneTab, untilFree } from '@/platform/storage/one-tab'
 import { toast } from '@/platform/messages/toast'
 import type { Owner } from '@/types'
 import { whileSaving } from '@/utils/changes'
@@ -147,7 +147,11 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
 
   return {
     keep,
-    isTaken: async () => place !== undefined && isTaken(place),
+    /** Whether it was sent from elsewhere, or thrown away. One that is on its way is waited for. */
+    async isTaken(): Promise<boolean> {
+      await untilFree(`send ${tried.form}`)
+      return place !== undefined && isTaken(place)
+    },
     /** As the phone has it now: another tab may have gone on with it. */
     stored: async () =>
       (place && (await OfflineStorage.getDraft<Kept>(place.id, place.owner).catch(failed))) || undefined,

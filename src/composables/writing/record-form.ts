@@ -214,7 +214,12 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     known = now ? copy([bodyOf(opened), said(now)]) : []
     isAnother = 'create' in tried.unsure
     isOpen.value = true
-    await draft.open(place)
+    const isBack = await draft.open(place)
+    if (!isBack || id.value || !(await run(draft.isTaken))) return
+    // Its user went on while it was sent, and is back for the next one: that would have replaced it.
+    delete tried.unsure.create
+    await draft.drop()
+    await open(editing, opened, now, place)
   }
 
   return {

@@ -4,3 +4,6 @@ export async function inOneTab<T>(name: string, work: () => Promise<T>): Promise
   if (!navigator.locks) return work()
   return navigator.locks.request(name, { ifAvailable: true }, async (lock) => (lock ? work() : undefined))
 }
+
+/** Resolves when no tab is at it any more. */
+export const untilFree = async (name: string): Promise<void> => navigator.locks?.request(name, () => {})
