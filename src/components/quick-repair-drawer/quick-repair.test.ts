@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, nextTick } from 'vue'
+import { shownToast } from '@/platform/messages/toast'
 import * as store from '@/platform/storage/store'
 import { RequestError } from '@/utils/server/request-error'
 import { setLocale, translate } from '@/utils/i18n'
@@ -8,6 +9,7 @@ import EquipmentSelector from './EquipmentSelector.vue'
 import { searchEquipment, useEquipmentChoice } from './equipment-choice'
 import { isComplete, newReport, sendReport, type RepairReport, type SendSteps } from './report'
 import { useReportForm } from './report-form'
+import QuickRepairDrawer from './QuickRepairDrawer.vue'
 
 const api = vi.hoisted(() => ({
   getEquipments: vi.fn(),
@@ -166,4 +168,17 @@ test('a list that could not be read is not called empty', async () => {
   await vi.waitFor(() => expect(document.body.textContent).toContain(translate('common.loadFailed')), 5000)
   expect(document.body.textContent).not.toContain(translate('common.noData'))
   selector.unmount()
+})
+
+test('a report that waits on the phone since a gateway gave up is not told as failed', async () => {
+  vi.useRealTimers()
+  api.createWorkOrder.mockRejectedValue(new RequestError('HTTP 504', 504))
+  const drawer = mount(QuickRepairDrawer, { props: { visible: true, initialEquipment: crane } })
+  const field = await vi.waitUntil(() => document.querySelector<HTMLTextAreaElement>('.panel textarea'))
+  field.value = '异响'
+  field.dispatchEvent(new Event('input'))
+  await nextTick()
+  document.querySelector<HTMLButtonElement>('.panel footer .primary')!.click()
+  await vi.waitFor(() => expect(shownToast.value?.text).toBe(translate('repair.kept')))
+  drawer.unmount()
 })
