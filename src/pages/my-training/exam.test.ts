@@ -5,7 +5,9 @@ import { hideToast, shownToast } from '@/platform/messages/toast'
 import { apiRequest } from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
+import { RequestError } from '@/utils/server/request-error'
 import { useExam } from './exam'
+import { useFeedback } from './feedback'
 
 vi.mock('@/utils/api', () => ({ apiRequest: vi.fn() }))
 beforeAll(() => setLocale('zh-CN'))
@@ -146,5 +148,17 @@ it('is submitted with the answers that were given last, whichever tab comes firs
   await vi.advanceTimersByTimeAsync(2000)
   await idleTab.submitAttempt()
   expect(submissions()[0]![1]?.data).toMatchObject({ answers: [{}, { chosen_keys: ['B'] }] })
+  scope.stop()
+})
+
+it('says that feedback may have arrived when only something in front of the server answered', async () => {
+  const scope = effectScope()
+  const feedback = scope.run(useFeedback)!
+  feedback.openFeedback({ course_id: 'C' })
+  replies.feedbacks = () => {
+    throw new RequestError('HTTP 504', 504)
+  }
+  await feedback.submitFeedback()
+  expect(shownToast.value!.text).toContain('可能已经提交')
   scope.stop()
 })

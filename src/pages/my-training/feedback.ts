@@ -5,7 +5,7 @@ import { toast } from '@/platform/messages/toast'
 import type { TrainingRecord } from '@/records/training'
 import { apiRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'
-import { failureText, statusOf } from '@/utils/server/failure'
+import { failureText, mayHaveArrived } from '@/utils/server/failure'
 import { resolveTrainingLocale, t } from './texts'
 
 type Difficulty = 'easy' | 'moderate' | 'hard'
@@ -45,7 +45,7 @@ export function useFeedback() {
       closeFeedback()
     } catch (error) {
       // Nobody can ask the server for it: whoever sends it again knows that it may be there twice.
-      const isUnsure = statusOf(error) === undefined
+      const isUnsure = mayHaveArrived(error)
       const fallback = translate('common.loadFailed')
       toast(isUnsure ? t('feedback.unsure') : failureText(error, { server: true, fallback })!, {
         duration: isUnsure ? 4000 : undefined,
