@@ -242,10 +242,17 @@ it('saves as a new one what was deleted meanwhile, and after a question what was
   const { form: late } = await open('R-1')
   late.form.value.remark = 'later'
   stored[0]!.status = 'submitted'
+  // It stands in the way of another one, and may be handed back.
+  troubles = [new RequestError('taken', 409)]
   const saving = late.save()
   await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
   await openQuestion.value!.answer(true)
   await saving
+  expect([shownToast.value!.text, late.id.value]).toEqual(['taken', 'R-1'])
+  const again = late.save()
+  await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
+  await openQuestion.value!.answer(true)
+  await again
   expect(stored.map((one) => one.remark)).toEqual(['soon', 'later'])
   expect(done).toHaveBeenLastCalledWith(expect.objectContaining({ id: 'R-2', isNew: true }))
 })

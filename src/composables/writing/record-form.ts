@@ -118,13 +118,6 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     },
   })
 
-  /** It is gone, or out of reach: what was entered can be saved as a new one. */
-  function becomeNew(): void {
-    // What lies behind the form is older than this.
-    tellChanged(id.value)
-    id.value = ''
-    known = []
-  }
   const ask = async (title: string, message: string, ok: string) =>
     (await confirm({
       title: translate(title),
@@ -134,26 +127,27 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     })) !== false
 
   /** Undefined when it isn't to be sent. */
-  async function write(body: B, owner = currentOwner()): Promise<Omit<Saved<B>, 'isNew'> | undefined> {
-    if (!id.value) {
+  async function write(body: B, owner = currentOwner(), editing = id.value): Promise<Saved<B> | undefined> {
+    if (!editing) {
       const made = await create(body, owner)
       const isFormer = !isSameBody(made.body, body)
       if (isFormer && (isAnother || (await record.makesAnother?.(made.id)))) {
         isAnother = false
-        return write(body, owner)
+        return write(body, owner, '')
       }
-      if (!isFormer || !server.update) return { ...made, isFormer }
+      if (!isFormer || !server.update) return { ...made, isNew: true, isFormer }
       // What was changed since goes into it.
-      id.value = made.id
+      editing = id.value = made.id
       known = [made.body]
     }
-    const editing = id.value
     // It only helps: without an answer, the write itself will tell.
     const now = (await soon(server.read(editing))) ?? undefined
     if (now && record.isClosed?.(now)) {
       if (!(await ask('common.closedTitle', 'common.closedAsk', 'common.saveAsNew'))) return undefined
-      becomeNew()
-      return write(body, owner)
+      // What lies behind the form is older than this.
+      tellChanged(editing)
+      // Until there is a new one, it stays what it was: it may be handed back, and the server may refuse another.
+      return write(body, owner, '')
     }
     const merge = merging()
     const whole = now ? mergeRecord(merge, said(now), body, known, labels()) : body
@@ -172,7 +166,7 @@ export function useRecordForm<F extends object, R extends object, B extends obje
       },
       owner,
     )
-    return { ...made, isFormer: false }
+    return { ...made, isNew: false, isFormer: false }
   }
 
   async function finish(saved: Saved<B>): Promise<boolean> {
@@ -190,8 +184,7 @@ export function useRecordForm<F extends object, R extends object, B extends obje
         toast(translate('common.notSaved'))
         return false
       }
-      // What couldn't be changed any more has become a new one.
-      return await finish({ ...written, isNew: isNew || !id.value })
+      return await finish({ ...written, isNew: isNew || written.isNew })
     } catch (error) {
       writeLog('warn', 'composables/writing/record-form', `[Form] ${record.draft}:`, error)
       // What it names may be missing, too: only the record itself can tell.
@@ -201,7 +194,12 @@ export function useRecordForm<F extends object, R extends object, B extends obje
       showSizedToast(
         say(error, what, isGone ? { ...status, 404: translate('common.goneMeanwhile') } : status),
       )
-      if (isGone) becomeNew()
+      if (isGone) {
+        // What was entered can be saved as a new one.
+        tellChanged(id.value)
+        id.value = ''
+        known = []
+      }
       return false
     }
   }
