@@ -1,6 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
 import { defineComponent, h, nextTick } from 'vue'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi, type Mock } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
 import { shownToast } from '@/platform/messages/toast'
 import * as store from '@/platform/storage/store'
@@ -31,6 +31,7 @@ const empty = (): Order => ({ title: '', remark: '', customer: 'A', customerName
 let stored: Stored[]
 /** How the server fares with the next writes: an error without a status comes after it has done its work. */
 let troubles: (Error | undefined)[]
+const ready = vi.fn(async () => '')
 const done = vi.fn<(saved: Saved<Order>) => unknown>()
 
 async function act(work: () => unknown): Promise<void> {
@@ -81,6 +82,7 @@ async function open(id = '', changeable = true, makesAnother?: () => Promise<boo
           },
         }),
         name: (one) => one.title,
+        ready,
         problem: (one) => (one.title ? '' : 'no title'),
         makesAnother,
         server: changeable ? server : { ...server, update: undefined },
@@ -257,12 +259,15 @@ it('saves as a new one what was deleted meanwhile, and after a question what was
   expect(done).toHaveBeenLastCalledWith(expect.objectContaining({ id: 'R-2', isNew: true }))
 })
 
-it('sends nothing in the name of another tenant', async () => {
+it.each<[Mock, unknown]>([
+  [ready, ''],
+  [server.newest, []],
+])('sends nothing in the name of another tenant', async (step, answer) => {
   const { form } = await open()
   form.form.value.title = 'Rope'
-  server.newest.mockImplementationOnce(async () => {
+  step.mockImplementationOnce(async () => {
     store.set('kalvio_tenant_id', 'T-2')
-    return []
+    return answer
   })
   await form.save()
   store.remove('kalvio_tenant_id')

@@ -3,6 +3,7 @@ import { computed, ref, type Ref } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
 import { useBusy } from '@/composables/screen/busy'
 import { toast } from '@/platform/messages/toast'
+import type { Owner } from '@/types'
 import { tellChanged } from '@/utils/changes'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
@@ -127,7 +128,7 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     })) !== false
 
   /** Undefined when it isn't to be sent. */
-  async function write(body: B, owner = currentOwner(), editing = id.value): Promise<Saved<B> | undefined> {
+  async function write(body: B, owner: Owner, editing = id.value): Promise<Saved<B> | undefined> {
     if (!editing) {
       const made = await create(body, owner)
       const isFormer = !isSameBody(made.body, body)
@@ -175,11 +176,11 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     return (await record.saved(saved)) === true
   }
 
-  async function send(): Promise<boolean> {
+  async function send(owner: Owner): Promise<boolean> {
     const say = failureWords()
     const isNew = !id.value
     try {
-      const written = await write(copy(bodyOf(form.value)))
+      const written = await write(copy(bodyOf(form.value)), owner)
       if (!written) {
         toast(translate('common.notSaved'))
         return false
@@ -253,9 +254,11 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     save: () =>
       run(
         async () => {
+          // Another tenant may be chosen before all is ready.
+          const owner = currentOwner()
           const problem = (await record.ready?.(form.value)) || record.problem(form.value)
           if (problem) toast(problem)
-          return !problem && draft.send(send, !id.value)
+          return !problem && draft.send(() => send(owner), !id.value)
         },
         { hold: Boolean },
       ),
