@@ -10,7 +10,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { query } from '@/utils/server/address'
 import { failureText } from '@/utils/server/failure'
-import { readList, readRecord } from '@/utils/server/replies'
+import { readList } from '@/utils/server/replies'
 import { reportId, type QuotationForm } from './form'
 import { newRows } from './rows'
 
@@ -27,7 +27,7 @@ export function useSourceReports(form: Ref<QuotationForm>, editing: string) {
       const { choice: customer_id, from: date_from, to: date_to } = form.value.period
       const wanted = { limit: 200, customer_id, date_from, date_to, exclude_quotation_id: editing }
       const reply = await apiRequest(`/api/v1/quotations/search-source-reports${query(wanted)}`)
-      return readList<SourceReport>(readRecord(reply), ['items'])
+      return readList<SourceReport>(reply)
     },
     {
       about: () => JSON.stringify(form.value.period),
