@@ -16,6 +16,7 @@ import { openNotificationsWithTarget } from '@/notices/hand-over'
 import { lookUp } from '@/notices/look-up'
 import { withNotificationKeys } from '@/notices/notification-text'
 import { isPlaceless } from '@/notices/subject'
+import { firstText } from '@/utils/server/replies'
 import { apiRequest } from '@/utils/server/request'
 import { storedToken } from '@/utils/session/session-headers'
 
@@ -77,11 +78,6 @@ function isForSomebodyElse(targetUser: string): boolean {
   return true
 }
 
-const textOf = (...values: unknown[]): string => {
-  const found = values.find((value) => value !== undefined && value !== null && value !== '')
-  return found === undefined ? '' : String(found)
-}
-
 /** Opens the notification behind a landing link. Resolves with whether the link is done with. */
 async function openLanding(target: DeepLinkTarget): Promise<boolean> {
   const id = target.businessId
@@ -91,21 +87,17 @@ async function openLanding(target: DeepLinkTarget): Promise<boolean> {
     const reply = await lookUp(resolveNotificationLanding(id))
     if (isOvertaken()) return false
     const found = (reply?.data ?? reply ?? {}) as Record<string, unknown>
-    if (isForSomebodyElse(textOf(found.target_user))) return false
+    if (isForSomebodyElse(firstText(found, ['target_user']))) return false
     const notification = {
       ...found,
-      id: textOf(found.id, found.notification_id, id),
-      business_type: textOf(found.business_type),
-      business_id: textOf(found.business_id),
-      category: textOf(found.category),
-      action_url: textOf(found.action_url, found.actionUrl),
-      title: textOf(found.title),
-      body: textOf(found.body, found.message),
-      title_key: found.title_key ?? null,
-      body_key: found.body_key ?? null,
-      title_params: found.title_params ?? null,
-      body_params: found.body_params ?? null,
-      hierarchy_group_id: textOf(found.hierarchy_group_id, found.group_id),
+      id: firstText(found, ['id', 'notification_id']) || id,
+      business_type: firstText(found, ['business_type']),
+      business_id: firstText(found, ['business_id']),
+      category: firstText(found, ['category']),
+      action_url: firstText(found, ['action_url', 'actionUrl']),
+      title: firstText(found, ['title']),
+      body: firstText(found, ['body', 'message']),
+      hierarchy_group_id: firstText(found, ['hierarchy_group_id', 'group_id']),
     } as Notification
     if (isPlaceless(notification)) toast(translate('notification.linkUnreadable'))
     else openNotificationsWithTarget(withNotificationKeys(notification))
