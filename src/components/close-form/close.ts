@@ -96,7 +96,7 @@ export async function addToOrders(
   const refused = notes.find((outcome) => 'refused' in outcome)
   if (refused) {
     const fallback = translate('workorderDetail.noteAddFailed')
-    toast(failureText(refused.refused, { server: true, fallback })!, { duration: 3000 })
+    toast(failureText(refused.refused, fallback), { duration: 3000 })
     return false
   }
   const left = photosText(await sendOrderPhotos(orders, photos))

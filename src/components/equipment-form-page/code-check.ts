@@ -34,7 +34,7 @@ export function useCodeCheck(form: Ref<EquipmentForm>, page: Pick<Page, 'isTop'>
     if (!isCurrent()) return
     checking.value = false
     if (typeof found === 'string') status.value = found
-    else say(failureText(found.error, { server: true, fallback: t('equipmentForm.checkFailed') })!)
+    else say(failureText(found.error, t('equipmentForm.checkFailed')))
     if (found === '') say(t('equipmentForm.codePermissionHint'))
   }
 

@@ -101,7 +101,7 @@ async function send(orderId: string, body: Record<string, unknown>) {
 
 /** What a refusal is called. */
 const getMaterialErrorMessage = (error: unknown, fallback: string): string =>
-  failureText(error, { contains: refusalWords(), server: true, fallback })!
+  failureText(error, fallback, { contains: refusalWords() })
 
 export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
   const { target, records, meta, saved, tell = toast } = options

@@ -32,7 +32,7 @@ export function usePapers<T>({ read, idOf, texts }: Papers<T>) {
     failed(error) {
       writeLog('warn', 'components/paper-list', '[Papers]', error)
       const { refused, failed } = texts()
-      return failureText(error, { status: { 403: refused }, fallback: failed })!
+      return failureText(error, failed, { status: { 403: refused }, server: false })
     },
   })
   void list.load()

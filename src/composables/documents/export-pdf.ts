@@ -39,7 +39,7 @@ export function usePdfExport(isWanted: () => boolean) {
       const { other, ...status } = Object.fromEntries(
         Object.entries(texts).map(([code, key]) => [code, translate(key)]),
       )
-      toast(failureText(error, { status, fallback: other! })!)
+      toast(failureText(error, other!, { status, server: false }))
       return
     }
     toast(translate('tasks.exportSuccess'), { icon: 'success' })

@@ -124,7 +124,7 @@ function useSwitch(texts?: FavoriteTexts) {
 function tellFailure(error: unknown): void {
   writeLog('warn', 'composables/equipment/favorite', '[Favorite] not changed:', error)
   const server = isRefusal(statusOf(error))
-  toast(failureText(error, { server, fallback: translate('common.loadFailed') })!)
+  toast(failureText(error, translate('common.loadFailed'), { server }))
 }
 
 type FavoriteScreen = Events['workbench-favorite-changed']['source']

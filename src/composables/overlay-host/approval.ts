@@ -71,7 +71,7 @@ export function useDrawerApproval(
         await act(shown)
       } catch (error) {
         writeLog('warn', 'composables/overlay-host', `[Overlay] ${failed}:`, error)
-        toast(failureText(error, { server: true, fallback: texts()[failed] })!)
+        toast(failureText(error, texts()[failed]))
       } finally {
         end()
       }

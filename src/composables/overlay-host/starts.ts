@@ -49,7 +49,7 @@ async function startOrder(order: WorkOrder): Promise<boolean> {
     return true
   } catch (error) {
     writeLog('error', 'composables/overlay-host', '[Overlay] not started:', error)
-    toast(failureText(error, { server: true, fallback: translate('home.processFailed') })!)
+    toast(failureText(error, translate('home.processFailed')))
     return false
   } finally {
     end()

@@ -9,7 +9,7 @@ import { failureText } from '@/utils/server/failure'
 export function failureWords(): (error: unknown, what: string, status?: Record<number, string>) => string {
   const from = stack.value.at(-1)
   return (error, what, status) => {
-    const why = failureText(error, { status, server: true, fallback: what })!
+    const why = failureText(error, what, { status })
     return why === what || stack.value.at(-1) === from ? why : labelled(what, why)
   }
 }

@@ -36,7 +36,7 @@ export function useFormPhotos({ photos, upload, replace }: FormPhotos) {
         },
       })
       if (!failed) return ''
-      const reason = failureText(problem, { server: true, fallback: '' })
+      const reason = failureText(problem, '')
       return [photosText({ missing: failed }), reason].filter(Boolean).join(' · ')
     },
   }

@@ -137,7 +137,7 @@ export function useDecisions(page: Page, shown: ShownRecord) {
       tell(
         isKept && status === undefined
           ? t('approval.offlineDraftSaved')
-          : failureText(error, { server: true, fallback: t(texts.failed) })!,
+          : failureText(error, t(texts.failed)),
         { duration: 3000 },
       )
       if (isRefusal(status)) {
@@ -247,7 +247,7 @@ export function useDecisions(page: Page, shown: ShownRecord) {
       isReturning.value = true
     } catch (error) {
       writeLog('error', 'pages/approval-detail', '[Return]', error)
-      if (isWanted()) toast(failureText(error, { server: true, fallback: t('approval.returnFailed') })!)
+      if (isWanted()) toast(failureText(error, t('approval.returnFailed')))
     }
   }
   async function sendReturn(): Promise<boolean> {

@@ -61,7 +61,7 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
     } catch (error) {
       writeLog('error', 'pages/approval', '[Approval] batch', error)
       const fallback = translate('approval.batch.submitFailed')
-      toast(failureText(error, { server: isRefusal(statusOf(error)), fallback }) ?? fallback)
+      toast(failureText(error, fallback, { server: isRefusal(statusOf(error)) }))
       return false
     }
     // Whoever didn't wait may have begun anew, or ticked others meanwhile: those get a comment of their own.

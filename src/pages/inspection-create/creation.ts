@@ -51,7 +51,7 @@ export function useCreation(page: Page<'inspection-create'>) {
   const user = storedUser()
 
   const equipment = useLoad(() => getEquipment(id), {
-    failed: (error) => toast(failureText(error, { server: true, fallback: t('loadFailed') })!),
+    failed: (error) => toast(failureText(error, t('loadFailed'))),
   })
   const departments = useOptions(async () =>
     buildOptions(

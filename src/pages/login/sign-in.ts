@@ -79,7 +79,7 @@ export function useSignIn(form: SignInForm, tenants: Tenants, settings: ServerSe
       }
     } catch (error) {
       writeLog('error', 'pages/login/login', '[Login] sign-in failed:', error)
-      const text = failureText(error, { server: true, fallback: t('login.refused') })
+      const text = failureText(error, t('login.refused'))
       toast((statusOf(error) && text) || t('login.loginFailed'))
       return
     }

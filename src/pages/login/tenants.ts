@@ -69,9 +69,7 @@ export function useTenants(form: Credentials) {
       if (!isCurrent()) return
       resetTenantState()
       const isRefusal = statusOf(failure) === 401
-      const text = isRefusal
-        ? t('login.wrongCredentials')
-        : failureText(failure, { server: true, fallback: t('login.verifyFailed') })!
+      const text = isRefusal ? t('login.wrongCredentials') : failureText(failure, t('login.verifyFailed'))
       problem.value = { text, isRefusal }
       writeLog('warn', 'pages/login/login', '[Login] credentials not verified:', text)
     } finally {

@@ -122,7 +122,7 @@ export function useExam(changed: () => unknown) {
       const isOver = attempt.expire_at && secondsLeft(attempt.expire_at) === 0
       begin(isOver ? { ...attempt, expire_at: null } : attempt, data)
     } catch (error) {
-      if (isWanted()) toast(failureText(error, { server: true, fallback: t('attempt.startFail') })!)
+      if (isWanted()) toast(failureText(error, t('attempt.startFail')))
     }
   }
 
@@ -143,7 +143,7 @@ export function useExam(changed: () => unknown) {
     } catch (error) {
       if (!isWanted()) return
       const status = { 404: t('attempt.noQuiz') }
-      toast(failureText(error, { status, server: true, fallback: t('attempt.startFail') })!)
+      toast(failureText(error, t('attempt.startFail'), { status }))
     } finally {
       if (startingCourse.value === course_id) startingCourse.value = ''
     }
@@ -177,7 +177,7 @@ export function useExam(changed: () => unknown) {
         const isUnsure = mayHaveArrived(error)
         if (isUnsure) changed()
         const fallback = translate('common.loadFailed')
-        toast(isUnsure ? t('attempt.unsure') : failureText(error, { server: true, fallback })!, {
+        toast(isUnsure ? t('attempt.unsure') : failureText(error, fallback), {
           duration: isUnsure ? 4000 : undefined,
         })
       }

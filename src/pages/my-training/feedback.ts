@@ -47,7 +47,7 @@ export function useFeedback() {
       // Nobody can ask the server for it: whoever sends it again knows that it may be there twice.
       const isUnsure = mayHaveArrived(error)
       const fallback = translate('common.loadFailed')
-      toast(isUnsure ? t('feedback.unsure') : failureText(error, { server: true, fallback })!, {
+      toast(isUnsure ? t('feedback.unsure') : failureText(error, fallback), {
         duration: isUnsure ? 4000 : undefined,
       })
     }

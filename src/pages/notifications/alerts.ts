@@ -35,7 +35,10 @@ export function useAlertDrawers() {
   const told = (forbidden: string, otherwise: string, isKnown: () => boolean) => (error: unknown) => {
     writeLog('warn', 'pages/notifications', '[Notif]', error)
     if (!isKnown()) close()
-    const text = failureText(error, { status: { 403: translate(forbidden) }, fallback: translate(otherwise) })
+    const text = failureText(error, translate(otherwise), {
+      status: { 403: translate(forbidden) },
+      server: false,
+    })
     toast(text!)
   }
   const sensor: Load<AlertFields> = useLoad(

@@ -70,7 +70,7 @@ export function useNotifications() {
         },
       )
     } catch (error) {
-      toast(failureText(error, { server: true, fallback: t('notification.loadFailed') })!)
+      toast(failureText(error, t('notification.loadFailed')))
       return
     }
     // Another tenant or tab may be shown by now.

@@ -17,7 +17,7 @@ import { newRows } from './rows'
 const t = (key: string, params?: Record<string, unknown>) => translate(`quotationCreateMobile.${key}`, params)
 const tell = (what: 'searchFailed' | 'importFailed', error: unknown) => {
   writeLog('warn', 'pages/quotation-create', `[Quotation] ${what}:`, error)
-  toast(failureText(error, { status: { 403: t('noPermission') }, fallback: t(what) })!)
+  toast(failureText(error, t(what), { status: { 403: t('noPermission') }, server: false }))
 }
 
 /** `editing` is the quotation that may keep its own reports. */

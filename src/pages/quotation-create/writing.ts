@@ -140,12 +140,8 @@ export function useWriting(page: Page, opened: string) {
       isReady.value = true
     } catch (error) {
       writeLog('warn', 'pages/quotation-create', '[Quotation] load:', error)
-      const texts = {
-        status: { 403: translate('quotationView.noPermission') },
-        server: true,
-        fallback: translate('quotationView.loadFailed'),
-      }
-      toast(failureText(error, texts)!)
+      const status = { 403: translate('quotationView.noPermission') }
+      toast(failureText(error, translate('quotationView.loadFailed'), { status }))
       page.later(timeToRead.failed, () => void leave())
     }
   }

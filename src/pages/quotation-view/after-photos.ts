@@ -133,7 +133,7 @@ export function useAfterPhotos(shown: ShownQuotation) {
     const count = waiting.value.filter((one) => own.includes(one)).length
     if (!count) return toast(t('uploadSuccess'), { icon: 'success' })
     const missing = translate('tasks.photosMissing', { count })
-    const reason = failureText(problem, { status: { 403: t('noPermission') }, server: true, fallback: '' })
+    const reason = failureText(problem, '', { status: { 403: t('noPermission') } })
     toast([missing, reason].filter(Boolean).join(' · '))
   }
 

@@ -5,4 +5,4 @@ export const t = (key: string): string => translate(`serviceSignature.mobile.${k
 
 /** The server's reason, except for a missing right. */
 export const reason = (error: unknown, fallback: string): string =>
-  failureText(error, { status: { 403: t('noPermission') }, server: true, fallback: t(fallback) })!
+  failureText(error, t(fallback), { status: { 403: t('noPermission') } })

@@ -93,10 +93,10 @@ export function useFavorites(host: OverlayHost, sop: Sop) {
         return { title: String(item.source_title), items: [item] }
       },
       (error) =>
-        failureText(error, {
+        failureText(error, text('articleFailed'), {
           status: { 403: t('common.noPermission'), 404: text('articleGone') },
-          fallback: text('articleFailed'),
-        })!,
+          server: false,
+        }),
     )
 
   const openPdf = (id: string) =>

@@ -75,7 +75,7 @@ export function useNotes(orderId: string) {
     if ('refused' in outcome) {
       void draft.keep()
       writeLog('error', 'pages/workorder-detail', '添加备注失败:', outcome.refused)
-      toast(failureText(outcome.refused, { server: true, fallback: t('workorderDetail.noteAddFailed') })!)
+      toast(failureText(outcome.refused, t('workorderDetail.noteAddFailed')))
       return
     }
     toast(t('queued' in outcome ? 'workorderDetail.savedOffline' : 'workorderDetail.noteAdded'), {

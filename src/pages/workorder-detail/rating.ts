@@ -68,8 +68,7 @@ export function useRating(shown: ShownOrder) {
       )
     } catch (error) {
       writeLog('error', 'pages/workorder-detail', '评价失败:', error)
-      const words = { contains: refusalWords(), server: true, fallback: t('ratingFailed') }
-      const text = failureText(error, words)!
+      const text = failureText(error, t('ratingFailed'), { contains: refusalWords() })
       toast(text)
       if (!isRefusal(statusOf(error))) return
       // What is refused stays in the form, and what leaves with it needn't come back.

@@ -87,7 +87,7 @@ export function useGroupStart(replace: Replace) {
     if (done.length) replace(withStatus(group, done, 'in-progress'))
     const failedText = failed.length ? t('batchStartFailedText', { count: failed.length }) : ''
     const result = t('batchStartResult', { success: done.length, failedText })
-    const reason = failed.length ? failureText(problem, { server: true, fallback: '' }) : ''
+    const reason = failed.length ? failureText(problem, '') : ''
     toast(reason ? `${result} · ${reason}` : result, { duration: reason ? 4000 : 2000 })
   }
 

@@ -133,11 +133,7 @@ export function useGroupRating(replace: Replace) {
           taken.push(row.order.work_order_id)
           continue
         }
-        const problem = failureText(outcome.refused, {
-          contains: refusalWords(),
-          server: true,
-          fallback: t('tasks.ratingFailed'),
-        })!
+        const problem = failureText(outcome.refused, t('tasks.ratingFailed'), { contains: refusalWords() })
         left.push({ ...row, problem })
         continue
       }

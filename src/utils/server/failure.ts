@@ -52,18 +52,20 @@ export const notStoredText = (error: unknown, otherwise: string): string =>
   error instanceof PlatformError && error.kind === 'full' ? error.message : otherwise
 
 interface FailureTexts {
-  /** Texts of their own for some statuses; null says nothing. */
-  status?: Record<number, string | null>
+  /** Texts of their own for some statuses; '' says nothing. */
+  status?: Record<number, string>
   /** [what the server's answer contains, text], the first that fits. */
   contains?: readonly (readonly [string, string])[]
-  /** The server's own words go before the fallback. */
+  /** False: the server's own words are for nobody to read. */
   server?: boolean
-  fallback: string
 }
 
-/** Null: say nothing. */
-export function failureText(error: unknown, texts: FailureTexts): string | null {
-  const { status = {}, contains = [], server = false, fallback } = texts
+/** What is told of a failure: in the server's own words, when it has some, else `otherwise`. */
+export function failureText(
+  error: unknown,
+  otherwise: string,
+  { status = {}, contains = [], server = true }: FailureTexts = {},
+): string {
   const code = statusOf(error)
   if (code !== undefined && Object.hasOwn(status, code)) return status[code]!
   // What code says to itself is for nobody else.
@@ -74,5 +76,5 @@ export function failureText(error: unknown, texts: FailureTexts): string | null 
   const own = contains.find(([part]) => [...told, message].some((text) => text.includes(part)))
   if (own) return own[1]
   // "HTTP 502" stands for an answer without words.
-  return server && message && !/^HTTP \d+$/.test(message) ? message : fallback
+  return server && message && !/^HTTP \d+$/.test(message) ? message : otherwise
 }

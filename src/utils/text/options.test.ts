@@ -74,9 +74,9 @@ it('finds the words for a failure', () => {
   const short = new RequestError('x', 422, { detail: 'inventory.insufficient' })
   const contains = [['insufficient', 'too few']] as const
   const fallback = 'failed'
-  expect(failureText(short, { contains, fallback })).toBe('too few')
-  expect(failureText(short, { status: { 422: null }, contains, fallback })).toBeNull()
-  expect(failureText(short, { server: true, fallback })).toBe('x')
-  expect(failureText(new RequestError('HTTP 502', 502), { server: true, fallback })).toBe('failed')
+  expect(failureText(short, fallback, { contains, server: false })).toBe('too few')
+  expect(failureText(short, fallback, { status: { 422: '' }, contains, server: false })).toBe('')
+  expect(failureText(short, fallback)).toBe('x')
+  expect(failureText(new RequestError('HTTP 502', 502), fallback)).toBe('failed')
   expect(kindOf(new RequestError('x', undefined, new PlatformError('timeout', 'late')))).toBe('timeout')
 })

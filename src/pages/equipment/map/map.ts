@@ -82,7 +82,7 @@ export function useEquipmentMap(screen: EquipmentScreen) {
         if (isAsked || !(isPlaced || isMoved)) target.value = { center: own.value }
       } catch (error) {
         writeLog('warn', 'pages/equipment', '[Equipment] 无法获取位置，使用默认位置', error)
-        if (isAsked) toast(failureText(error, { server: true, fallback: t('equipment.noPosition') })!)
+        if (isAsked) toast(failureText(error, t('equipment.noPosition')))
       }
     })
 

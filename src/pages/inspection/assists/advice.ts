@@ -37,14 +37,14 @@ export function useAdvice({ order }: Pick<InspectionCore, 'order'>) {
     },
   )
   const failure = (error: unknown) =>
-    failureText(error, {
+    failureText(error, t('inspection.getRecommendationFailed'), {
       status: { 401: t('inspection.loginExpired') },
       contains: [
         ['未配置', t('inspection.ragNotConfigured')],
         ['授权', t('inspection.loginExpired')],
       ],
-      fallback: t('inspection.getRecommendationFailed'),
-    })!
+      server: false,
+    })
 
   function close(): void {
     item.value = null

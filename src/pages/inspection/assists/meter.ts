@@ -68,7 +68,7 @@ export function useMeterReading() {
       log('not recognised', error)
       if (!isCurrent()) return
       state.status = 'error'
-      state.error = failureText(error, { server: true, fallback: t(`inspection.${failed}`) })!
+      state.error = failureText(error, t(`inspection.${failed}`))
     }
   }
 

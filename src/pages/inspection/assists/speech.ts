@@ -103,7 +103,7 @@ export function useSpeech() {
       // Given up on, it may still come.
       transcription.then(show, () => {})
       writeLog('warn', 'pages/inspection', '[Voice] not recognised:', error)
-      showSizedToast(failureText(error, { server: true, fallback: t('inspection.voiceTranscribeFailed') })!)
+      showSizedToast(failureText(error, t('inspection.voiceTranscribeFailed')))
     } finally {
       if (latest.isLast(isOpen)) state.status = 'idle'
     }

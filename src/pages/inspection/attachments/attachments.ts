@@ -32,8 +32,7 @@ export function useAttachments({ current, items, readOnly, addPart }: Inspection
       showSizedToast(isRefusal(statusOf(error)) ? reasonOf(error) : t('inspection.offlineLabel'))
     },
   })
-  const reasonOf = (error: unknown) =>
-    failureText(error, { server: true, fallback: t('inspection.attachmentLoadFailed') })!
+  const reasonOf = (error: unknown) => failureText(error, t('inspection.attachmentLoadFailed'))
 
   /** The server shows its files only to whoever is signed in, which an <img> isn't. */
   const thumbnails = shallowReactive<Record<string, string>>({})
@@ -88,7 +87,7 @@ export function useAttachments({ current, items, readOnly, addPart }: Inspection
       if (inspection === current.value && files.value.value) files.set(mergeFiles(added, files.value.value))
     } catch (error) {
       log('attachment not sent:', inspection.id, error)
-      showSizedToast(failureText(error, { server: true, fallback: failed })!)
+      showSizedToast(failureText(error, failed))
     } finally {
       end()
     }

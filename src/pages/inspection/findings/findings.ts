@@ -68,9 +68,7 @@ export function useFindings({ current, addPart }: Pick<InspectionCore, 'current'
       if (others && orderId === shownId()) saved.set([...others, sent])
     } else if ('refused' in result) {
       log('finding refused:', orderId, result.refused)
-      showSizedToast(
-        failureText(result.refused, { server: true, fallback: t('inspection.findingSubmitFailed') }),
-      )
+      showSizedToast(failureText(result.refused, t('inspection.findingSubmitFailed')))
     } else {
       showSizedToast(t(result.ending ? 'inspection.findingStillSending' : 'inspection.savedOffline'))
       void result.ending?.then((ending) => follow(orderId, ending))

@@ -37,7 +37,7 @@ export async function tellSaved(sending: Promise<Sending> | null, silent: boolea
     const status = statusOf(error)
     // The sign-in screen is open by now, and has said why.
     if (status === 401) return
-    if (isRefusal(status)) reason = failureText(error, { server: true, fallback: '' }) ?? ''
+    if (isRefusal(status)) reason = failureText(error, '')
     else if (isTold) return
     if (status) word = 'draftSavedLocal'
   } finally {

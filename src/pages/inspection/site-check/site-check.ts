@@ -70,7 +70,7 @@ export function useSiteCheck({ current, find, group, wanted, addPart }: Inspecti
       log('requirements not read:', error)
       // What was read before still counts without a network.
       if (current.value === asked && (!requirements.value || isRefusal(statusOf(error))))
-        failed.value = failureText(error, { server: true, fallback: t('inspection.verificationLoadFailed') })!
+        failed.value = failureText(error, t('inspection.verificationLoadFailed'))
     }
   }
   /** Asked beside the checklist: what is required is open when that shows, and doesn't push it down later. */
@@ -165,8 +165,7 @@ export function useSiteCheck({ current, find, group, wanted, addPart }: Inspecti
           // A server that is silent or refuses says nothing about the phone's position.
           const key = isFailure(error) ? locationTexts[error.kind] : undefined
           if (key) await tellLocation(key)
-          else
-            showSizedToast(failureText(error, { server: true, fallback: t('inspection.gpsVerifyFailed') })!)
+          else showSizedToast(failureText(error, t('inspection.gpsVerifyFailed')))
         }
       }
     },

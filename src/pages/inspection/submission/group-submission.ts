@@ -110,7 +110,7 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
         // Somebody may have completed the order meanwhile: the next try then goes on without it.
         // oxlint-disable-next-line no-await-in-loop
         if (await meetRefusal(id, current.value!.owner, error)) await group.loadAgain(id).catch(() => {})
-        return { ...problem, error: failureText(error, { server: true, fallback: problem.error }) }
+        return { ...problem, error: failureText(error, problem.error) }
       }
     }
     // A colleague has got to one that is marked here, and isn't through yet.
@@ -176,7 +176,7 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
     } catch (error) {
       const done = await lookAgain(error)
       if (!done.length) throw error
-      const problem = failureText(error, { server: true, fallback: t('inspection.groupSubmitFail') })
+      const problem = failureText(error, t('inspection.groupSubmitFail'))
       results = before.map((id) => ({ ...accepted(id), success: done.includes(id), error: problem }))
     }
     const taken = results.filter((one) => one.success)
@@ -229,11 +229,7 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
     } catch (error) {
       writeLog('error', 'pages/inspection', '[Inspection] group not submitted:', error)
       // The sign-in screen says that the session has ended.
-      const told = failureText(error, {
-        status: { 401: null },
-        server: true,
-        fallback: t('inspection.groupSubmitFail'),
-      })
+      const told = failureText(error, t('inspection.groupSubmitFail'), { status: { 401: '' } })
       if (told) showSizedToast(told)
     } finally {
       submitting.value = false
