@@ -129,7 +129,7 @@ system.onNetwork(async (online) => {
   if (!online) return
   const orders = [...inCellar.values()]
   inCellar.clear()
-  // oxlint-disable-next-line no-await-in-loop -- the first network after a cellar is a weak one
+  // One after the other: the first network after a cellar is a weak one.
   for (const { id, owner } of orders) await sendQuietly(id, owner)
 })
 

@@ -199,7 +199,6 @@ it('reads a list that was out of reach once the network is back, and not again',
   for (const times of [2, 2]) {
     phone.setOnline(false)
     phone.setOnline(true)
-    // oxlint-disable-next-line no-await-in-loop
     await pass(wait(10_000))
     expect(load).toHaveBeenCalledTimes(times)
     known = []

@@ -267,7 +267,6 @@ export function useInspectionCore(): InspectionCore {
     let sent = 0
     for (const id of new Set([current.value.id, ...group.children.map((child) => child.id)])) {
       // One after the other: the first network after a cellar is a weak one.
-      // oxlint-disable-next-line no-await-in-loop
       if (await sendQuietly(id, owner, { again: id === current.value.id })) sent++
     }
     isCatchingUp = false
@@ -285,7 +284,7 @@ export function useInspectionCore(): InspectionCore {
     isCatchingUp = true
     for (const inspection of opened.values()) {
       const again = inspection === current.value
-      // oxlint-disable-next-line no-await-in-loop -- a weak network has enough to do with one
+      // One after the other: a weak network has enough to do with one.
       if (again || inspection.unsent) await sendQuietly(inspection.id, owner, { again })
     }
     isCatchingUp = false

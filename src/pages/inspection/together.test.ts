@@ -118,21 +118,16 @@ it.each([
         const name = pick(Object.keys(deeds))
         const index = Math.floor(Math.random() * 4)
         log.push(`${name} ${index}`)
-        // oxlint-disable-next-line no-await-in-loop
         const done = deeds[name]!(tabs[index]!, index)
-        // oxlint-disable-next-line no-await-in-loop
         await (Math.random() < 0.7 || ['restart', 'end'].includes(name) ? done : nextTick())
       }
       cellar.clear()
       for (const [index, tab] of tabs.entries()) {
-        // oxlint-disable-next-line no-await-in-loop -- one that was opened in the cellar shows nothing
         if (tab.state.phase !== 'ready') await deeds.restart!(tab, index)
       }
       for (const tab of [...tabs, ...tabs, ...tabs, ...tabs, ...tabs]) {
         tab.clearNa()
-        // oxlint-disable-next-line no-await-in-loop
         await tab.save()
-        // oxlint-disable-next-line no-await-in-loop
         await send(tab)
       }
       const items = onServer() ?? []

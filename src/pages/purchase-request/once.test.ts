@@ -107,10 +107,8 @@ test('a change that never arrived is none, whatever field it is in', async () =>
   for (const change of [{ expected_date: '2026-01-03' }, { work_order_id: 'WO-1' }]) {
     const writing = openForm(stored[0]!)
     Object.assign(writing.form.value, change)
-    // oxlint-disable-next-line no-await-in-loop
     await writing.save()
     expect(writing.isOpen.value).toBe(true)
-    // oxlint-disable-next-line no-await-in-loop
     await writing.discard()
   }
 })

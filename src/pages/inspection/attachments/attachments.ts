@@ -40,7 +40,6 @@ export function useAttachments({ current, items, readOnly, addPart }: Inspection
     for (const { url } of (files.value.value ?? []).filter((file) => file.url && isImage(file))) {
       try {
         // One after the other: what is entered goes out first on a weak line.
-        // oxlint-disable-next-line no-await-in-loop
         thumbnails[url] ??= displayUrl(await fetchFile(url))
       } catch (error) {
         log('no thumbnail:', url, error)

@@ -134,15 +134,12 @@ export function createGroup(
       const closed = children.filter((child) => child.id !== opened)
       for (const child of closed) {
         // One after the other: the order on the screen needs the network too.
-        // oxlint-disable-next-line no-await-in-loop
         await settleFinished(child)
-        // oxlint-disable-next-line no-await-in-loop
         const found = await readDraftState(child, owner)
         if (!find(child.id)) Object.assign(child, found)
       }
       for (const child of closed) {
         if (!system.online()) return
-        // oxlint-disable-next-line no-await-in-loop
         await prefetchSnapshot(child, owner).catch((error: unknown) =>
           log('not fetched ahead:', child.id, error),
         )

@@ -20,7 +20,6 @@ it('shows the pictures of each crane of a group, not those of the first', async 
   for (const equipment_model_id of ['', 'M-1', 'M-2']) {
     part.show(undefined)
     order.value = { equipment_model_id } as unknown as WorkOrder
-    // oxlint-disable-next-line no-await-in-loop
     await part.load()
     shown.push(all.value.map(({ url }) => url.split('/').at(-1)!))
   }

@@ -119,10 +119,8 @@ export async function uploadWaiting(orderId: string, items: readonly ChecklistIt
   for (const item of items) {
     for (const photo of item.photos.filter(isWaitingPhoto)) {
       // One after the other: together they would be too much for a weak network.
-      // oxlint-disable-next-line no-await-in-loop
       await uploadPhoto(orderId, item, photo, done, listed)
     }
-    // oxlint-disable-next-line no-await-in-loop
     if (isWaitingSignature(item)) await uploadSignature(orderId, item, done, listed)
   }
   return done

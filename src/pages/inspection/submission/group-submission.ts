@@ -95,20 +95,16 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
       try {
         const open = find(id)
         // One after the other: the first that doesn't arrive ends it.
-        // oxlint-disable-next-line no-await-in-loop
         const sent = await (open ? untilSent(open.state.items, settle(id)) : settle(id))
         // Somebody may have got there, or have completed it.
-        // oxlint-disable-next-line no-await-in-loop
         if (na) await group.loadAgain(id)
         if (sent !== 'waiting') continue
-        // oxlint-disable-next-line no-await-in-loop
         const refused = await refusedPhotosOf(id)
         return refused.length ? { ...problem, errors: refused.map(refusedPhotoText) } : problem
       } catch (error) {
         log('draft not sent:', id, error)
         if (statusOf(error) === 401) throw error
         // Somebody may have completed the order meanwhile: the next try then goes on without it.
-        // oxlint-disable-next-line no-await-in-loop
         if (await meetRefusal(id, current.value!.owner, error)) await group.loadAgain(id).catch(() => {})
         return { ...problem, error: failureText(error, problem.error) }
       }
@@ -243,7 +239,6 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
     submitting: computed(() => submitting.value || Boolean(current.value?.state.submitting)),
     submitGroup: () =>
       run(async () => {
-        // oxlint-disable-next-line no-await-in-loop -- again, as long as the user wants to
         while (await once());
       }),
   }
