@@ -40,7 +40,7 @@ test('4.1 m of rope come in three parts, and nothing is left over', async () => 
     offered.push(line!.received_qty)
     if (part) line!.received_qty = part
     const [{ location_id: store }] = (await get('/storage-locations/options')).data
-    const form = { store, remark: '', lines: [line!], known: [] }
+    const form = { store, remark: '', lines: [line!], before: [] }
     expect(receiptProblem(form)).toBe('')
     expect(await call('POST', `${path}/receipts`, receiptBody(form))).toMatchObject({
       status: 201,

@@ -62,13 +62,13 @@ async function fetchFields(): Promise<FormField[] | null> {
   }
 }
 
-/** `opened`: its id, '' for a new one. */
-export function useWriting(page: Page, opened: string, returnTo?: string) {
-  const isNew = !opened
+/** `editing`: its id, '' for a new one. */
+export function useWriting(page: Page, editing: string, returnTo?: string) {
+  const isNew = !editing
   const locale = getCurrentLocale()
   const definitions = known('fields of equipment', fetchFields)
   const fields = computed(() => definitions.value.value ?? [])
-  const record = useLoad(() => getEquipment(opened))
+  const record = useLoad(() => getEquipment(editing))
   const leaving = useLeaving(page, readViewMode(returnTo))
 
   /** A new one begins with the defaults. */
@@ -214,6 +214,6 @@ export function useWriting(page: Page, opened: string, returnTo?: string) {
     isLocked,
     isNeeded,
     problem: computed(() => problemOf(form.value)),
-    open: (equipment?: Equipment) => writing.open(opened, equipment && formOf(equipment, locale), equipment),
+    open: (equipment?: Equipment) => writing.open(editing, equipment && formOf(equipment, locale), equipment),
   }
 }

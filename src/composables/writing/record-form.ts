@@ -71,13 +71,15 @@ export function useRecordForm<F extends object, R extends object, B extends obje
   const { empty, bodyOf, said, labels, server } = record
   const form = ref(empty()) as Ref<F>
   /** As it was opened. */
-  const begun = ref(empty()) as Ref<F>
+  const opened = ref(empty()) as Ref<F>
   const isOpen = ref(false)
   /** '' for a new one. */
   const id = ref('')
   /** What it said when it was opened, and what was sent from here since. */
-  let known: readonly Partial<B>[] = []
-  const isChanged = computed(() => isOpen.value && JSON.stringify(form.value) !== JSON.stringify(begun.value))
+  let before: readonly Partial<B>[] = []
+  const isChanged = computed(
+    () => isOpen.value && JSON.stringify(form.value) !== JSON.stringify(opened.value),
+  )
   const { busy, run, whenFree } = useBusy()
 
   const tried = newTried<TriedRecord<B>>()
@@ -86,21 +88,21 @@ export function useRecordForm<F extends object, R extends object, B extends obje
   const draft = useDraft({
     type: record.draft,
     tried,
-    read: () => ({ id: id.value, form: form.value, begun: begun.value, known }),
+    read: () => ({ id: id.value, form: form.value, opened: opened.value, before }),
     show(kept) {
       isAnother = false
       if (!id.value || id.value !== kept.id) {
         form.value = kept.form
-        begun.value = kept.begun
+        opened.value = kept.opened
         id.value = kept.id
-        known = kept.known
+        before = kept.before
         return
       }
       // A colleague may have changed what its user hasn't touched: they go on from that.
-      const touched = Object.keys(changesIn(bodyOf(kept.form), bodyOf(kept.begun))) as (keyof B)[]
-      const before = (one: Partial<B>) => Object.fromEntries(touched.map((field) => [field, one[field]]))
-      known = kept.known.map((one) => ({ ...known[0], ...before(one) }))
-      form.value = { ...form.value, ...changesIn(kept.form, kept.begun) }
+      const touched = Object.keys(changesIn(bodyOf(kept.form), bodyOf(kept.opened))) as (keyof B)[]
+      const own = (one: Partial<B>) => Object.fromEntries(touched.map((field) => [field, one[field]]))
+      before = kept.before.map((one) => ({ ...before[0], ...own(one) }))
+      form.value = { ...form.value, ...changesIn(kept.form, kept.opened) }
     },
     isStarted: () => isChanged.value || ('create' in tried.unsure && !isAnother),
   })
@@ -139,7 +141,7 @@ export function useRecordForm<F extends object, R extends object, B extends obje
       if (!isFormer || !server.update) return { ...made, isNew: true, isFormer }
       // What was changed since goes into it.
       editing = id.value = made.id
-      known = [made.body]
+      before = [made.body]
     }
     // It only helps: without an answer, the write itself will tell.
     const now = (await soon(server.read(editing))) ?? undefined
@@ -151,12 +153,12 @@ export function useRecordForm<F extends object, R extends object, B extends obje
       return write(body, owner, '')
     }
     const merge = merging()
-    const whole = now ? mergeRecord(merge, said(now), body, known, labels()) : body
+    const whole = now ? mergeRecord(merge, said(now), body, before, labels()) : body
     if (!(await merge.mayReplace(record.name(form.value)))) return undefined
     const key = `update ${editing}`
     // An earlier try that is there puts nothing back later: nobody has to wait for its end.
-    if (now && says(said(now), known.at(-1) as B)) delete tried.unsure[key]
-    known = [...known, body]
+    if (now && says(said(now), before.at(-1) as B)) delete tried.unsure[key]
+    before = [...before, body]
     void draft.keep()
     const made = await sure(
       key,
@@ -199,18 +201,18 @@ export function useRecordForm<F extends object, R extends object, B extends obje
         // What was entered can be saved as a new one.
         tellChanged(id.value)
         id.value = ''
-        known = []
+        before = []
       }
       return false
     }
   }
 
   /** Without `now` it is a new one. `place` names its draft where several records share one form. */
-  async function open(editing = '', opened = empty(), now?: R, place = editing || 'new'): Promise<void> {
-    form.value = opened
-    begun.value = copy(opened)
+  async function open(editing = '', filled = empty(), now?: R, place = editing || 'new'): Promise<void> {
+    form.value = filled
+    opened.value = copy(filled)
     id.value = editing
-    known = now ? copy([bodyOf(opened), said(now)]) : []
+    before = now ? copy([bodyOf(filled), said(now)]) : []
     isAnother = 'create' in tried.unsure
     isOpen.value = true
     const isBack = await draft.open(place)
@@ -218,7 +220,7 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     // Its user went on while it was sent, and is back for the next one: that would have replaced it.
     delete tried.unsure.create
     await draft.drop()
-    await open(editing, opened, now, place)
+    await open(editing, filled, now, place)
   }
 
   return {
@@ -232,10 +234,10 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     open: whenFree(open),
     /** What its user would mostly choose, where they haven't chosen: it is no change. */
     fillIn(usual: Partial<F>): void {
-      const isOwn = changesIn(form.value, begun.value)
+      const isOwn = changesIn(form.value, opened.value)
       const free = Object.entries(usual).filter(([field]) => !(field in isOwn))
       Object.assign(form.value, Object.fromEntries(free))
-      Object.assign(begun.value, copy(usual))
+      Object.assign(opened.value, copy(usual))
     },
     /**
      * For a form that can't offer once more what goes into its record: when an earlier try has arrived, it ends as if that
@@ -243,9 +245,9 @@ export function useRecordForm<F extends object, R extends object, B extends obje
      */
     async endArrived(): Promise<boolean> {
       if (!tried.unsure.create) return false
-      const before = JSON.stringify(form.value)
+      const written = JSON.stringify(form.value)
       const made = await soon(create.findMade())
-      if (!made || !isOpen.value || busy.value || JSON.stringify(form.value) !== before) return false
+      if (!made || !isOpen.value || busy.value || JSON.stringify(form.value) !== written) return false
       delete tried.unsure.create
       const isFormer = !isSameBody(made.body, bodyOf(form.value))
       await run(() => finish({ ...made, isNew: true, isFormer }), { hold: Boolean })

@@ -67,18 +67,18 @@ function mergeLines(
   })
   return [...new Set([...ours!.keys(), ...theirs!.keys()])].flatMap((at): Values[] => {
     const [their, our] = [theirs!.get(at), ours!.get(at)]
-    const known = before.map((lines) => lines.get(at))
+    const earlier = before.map((lines) => lines.get(at))
     const called = name((our ?? their)!)
     if (!their || !our) {
       // Added by one of them, or taken away.
       const text = (line?: Values) => line && said(line, follows)
-      const isThere = field(called, text(their), text(our), known.map(text)) !== undefined
+      const isThere = field(called, text(their), text(our), earlier.map(text)) !== undefined
       return isThere ? [(our ?? their)!] : []
     }
     const merged = { ...our }
     for (const part of Object.keys({ ...their, ...our }).filter((one) => !follows.includes(one))) {
-      const earlier = known.map((line) => line?.[part])
-      merged[part] = field(called, their[part], our[part], earlier)
+      const ofPart = earlier.map((line) => line?.[part])
+      merged[part] = field(called, their[part], our[part], ofPart)
     }
     return [merged]
   })
@@ -101,17 +101,19 @@ export function mergeRecord<B extends object>(
     const written = group.filter(([, label]) => label.name !== undefined)
     const [their, our] = sides as [Values, Values]
     if (group.length > 1 && said(their[leader]) !== said(our[leader])) {
-      const [whole, own, ...known] = sides.map((side) => said(written.map(([field]) => [field, side[field]])))
-      const isOurs = merge.field(written[0]![1].name!, whole, own, known) === own
+      const [whole, own, ...earlier] = sides.map((side) =>
+        said(written.map(([field]) => [field, side[field]])),
+      )
+      const isOurs = merge.field(written[0]![1].name!, whole, own, earlier) === own
       for (const [field] of group) merged[field] = (isOurs ? our : their)[field]
       continue
     }
     for (const [field, { name, isText, lines }] of written) {
       const values = sides.map((side) => side[field])
-      const [theirValue, ourValue, ...known] = values
+      const [theirValue, ourValue, ...earlier] = values
       merged[field] = lines
         ? mergeLines(merge, lines, values as Values[][])
-        : merge.field(name!, theirValue, ourValue, known, isText)
+        : merge.field(name!, theirValue, ourValue, earlier, isText)
     }
   }
   return merged as B

@@ -32,7 +32,7 @@ export interface Made<B> {
 /** Who may write something needn't be allowed to read it: then nobody can tell. */
 const orUnknown = (ids: Promise<readonly string[]>) =>
   ids.then(
-    (known) => [...known],
+    (found) => [...found],
     (error: unknown) => (isRefusal(statusOf(error)) ? undefined : Promise.reject(error)),
   )
 

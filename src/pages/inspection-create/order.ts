@@ -93,12 +93,12 @@ export function assigneeChoices(
   const self = userIdOf(user)
   const wanted = offered ? chosen || self : self
   const label = wanted === self ? firstText(user, ['name', 'display_name', 'username']) : ''
-  const known = offered ?? []
-  const missing = wanted && !known.some((option) => option.value === wanted)
+  const options = offered ?? []
+  const missing = wanted && !options.some((option) => option.value === wanted)
   return [
     { value: '', label: translate('inspectionCreate.assigneePlaceholder'), raw: null },
     ...(missing ? [{ value: wanted, label: label || wanted, raw: null }] : []),
-    ...known,
+    ...options,
   ]
 }
 

@@ -14,7 +14,7 @@ import { itemsOf, loadDraft } from './saving/draft-store'
 import type { Sending } from './saving/sending'
 import { tellNotSaved, tellSubmittedElsewhere } from './saving/telling'
 
-const opened = new Map<string, { inspection: Inspection; screens: number }>()
+const inspections = new Map<string, { inspection: Inspection; screens: number }>()
 const keyOf = (id: string, { userId, tenantId }: Owner) => JSON.stringify([tenantId, userId, id])
 
 /** Nothing goes out under somebody else's name: meanwhile another may have signed in, or the tenant have changed. */
@@ -28,13 +28,13 @@ async function sendUnkept({ id, owner }: Inspection): Promise<void> {
 
 export function enterInspection(id: string, owner: Owner): Inspection {
   const key = keyOf(id, owner)
-  const known = opened.get(key) ?? {
+  const entry = inspections.get(key) ?? {
     inspection: createInspection(id, owner, (one) => void sendUnkept(one)),
     screens: 0,
   }
-  known.screens++
-  opened.set(key, known)
-  return known.inspection
+  entry.screens++
+  inspections.set(key, entry)
+  return entry.inspection
 }
 
 /** Whoever opens an order again while it is submitted finds it locked, and then completed. */
@@ -52,14 +52,14 @@ async function untilSubmitted({ state }: Inspection): Promise<void> {
 /** The last screen that shows it closes it. */
 export async function leaveInspection({ id, owner }: Inspection): Promise<void> {
   const key = keyOf(id, owner)
-  const known = opened.get(key)
-  if (!known) return
-  known.screens--
-  await known.inspection.save()
-  await untilSubmitted(known.inspection)
-  if (known.screens > 0 || opened.get(key) !== known) return
-  opened.delete(key)
-  await known.inspection.close()
+  const entry = inspections.get(key)
+  if (!entry) return
+  entry.screens--
+  await entry.inspection.save()
+  await untilSubmitted(entry.inspection)
+  if (entry.screens > 0 || inspections.get(key) !== entry) return
+  inspections.delete(key)
+  await entry.inspection.close()
 }
 
 /** Works on an order that no screen shows. */
@@ -89,7 +89,7 @@ export async function sendAnswers(
   owner: Owner,
   { again = false, refused = false }: SendOptions = {},
 ): Promise<Sending> {
-  const inspection = opened.get(keyOf(id, owner))?.inspection
+  const inspection = inspections.get(keyOf(id, owner))?.inspection
   if (inspection?.state.phase === 'ready') {
     if (refused) tryRefusedPhotosAgain(inspection.state.items)
     return inspection.unsent || again ? inspection.send() : 'nothing'
@@ -114,7 +114,7 @@ export async function sendAnswers(
  */
 export async function meetCompletion(id: string, owner: Owner): Promise<boolean> {
   if (!isFinishedOrder(await getWorkOrder(id))) return false
-  const inspection = opened.get(keyOf(id, owner))?.inspection
+  const inspection = inspections.get(keyOf(id, owner))?.inspection
   await (inspection ? readInspection(inspection) : inBackground(id, owner, readInspection))
   return true
 }
@@ -137,7 +137,7 @@ system.onNetwork(async (online) => {
 export async function sendQuietly(id: string, owner: Owner, options?: SendOptions): Promise<boolean> {
   if (!system.online()) inCellar.set(keyOf(id, owner), { id, owner })
   // A draft that met its own submission would be refused.
-  if (!mayReachServer(owner) || opened.get(keyOf(id, owner))?.inspection.state.submitting) return false
+  if (!mayReachServer(owner) || inspections.get(keyOf(id, owner))?.inspection.state.submitting) return false
   try {
     const isSent = (await sendAnswers(id, owner, options)) === 'sent'
     if (isSent) lookAgain(id, owner)

@@ -132,8 +132,8 @@ export async function openInspection(
     if (isGone(first.error)) await dropCopies(inspection).catch(() => {})
     throw first.error
   }
-  const known = await fromPhone(inspection)
-  if (!known) return fresh
+  const kept = await fromPhone(inspection)
+  if (!kept) return fresh
   fresh.then(late, (error: unknown) => log('not loaded:', inspection.id, error))
-  return known
+  return kept
 }

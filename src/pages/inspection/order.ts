@@ -351,16 +351,16 @@ export function createInspection(
       const before = new Map(
         itemKeys(state.items).map((key, at) => [key, [state.items[at], answers[at]] as const]),
       )
-      const known = itemKeys(items).map((key) => before.get(key) ?? [])
+      const earlier = itemKeys(items).map((key) => before.get(key) ?? [])
       state.items = items.map((fresh, at) => {
-        const [item] = known[at]!
+        const [item] = earlier[at]!
         // One that is on the screen stays the same: somebody may be writing in it, or stand in front of the camera.
         if (!item || item === state.writing) return item ?? fresh
         const _entries = isFinished ? {} : meet(fresh._entries ?? {}, item._entries ?? {})
         return Object.assign(item, unanswered, fresh, { _entries })
       })
       answers = state.items.map((item, at) =>
-        item === state.writing ? known[at]![1]! : answersTo(item, here),
+        item === state.writing ? earlier[at]![1]! : answersTo(item, here),
       )
       Object.assign(state, { order, failure: undefined, phase: 'ready' })
       if (stored && !isFinished) takeStored(stored.draft, stored.synced)
@@ -397,8 +397,8 @@ export function createInspection(
       state.order = { work_order_id: id, ...state.order, is_completed: true }
       await writing
       await forgetOrder(id, owner)
-      const kept = state.items.flatMap((item) => item.photos).map((photo) => photo.local_url)
-      await Promise.allSettled(kept.map((file) => file && remove(file)))
+      const files = state.items.flatMap((item) => item.photos).map((photo) => photo.local_url)
+      await Promise.allSettled(files.map((file) => file && remove(file)))
     },
 
     async close() {

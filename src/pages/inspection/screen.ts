@@ -94,16 +94,16 @@ export function useInspectionCore(): InspectionCore {
   const owner = currentOwner()
   const current = shallowRef<Inspection | null>(null)
   /** Those that were on this screen. */
-  const opened = new Map<string, Inspection>()
+  const inspections = new Map<string, Inspection>()
   const parts = new Map<string, SnapshotPart>()
 
-  const group = createGroup(wanted, owner, (id) => opened.get(id))
+  const group = createGroup(wanted, owner, (id) => inspections.get(id))
 
   function inspectionOf(id: string): Inspection {
-    const known = opened.get(id)
-    if (known) return known
+    const found = inspections.get(id)
+    if (found) return found
     const inspection = enterInspection(id, owner)
-    opened.set(id, inspection)
+    inspections.set(id, inspection)
     page.onUnload(inspection.listen(group.follow))
     page.onUnload(inspection.listen(({ unsent }) => unsent && pause.begin()))
     return inspection
@@ -143,7 +143,7 @@ export function useInspectionCore(): InspectionCore {
     void Promise.all(loads).then(keepIfOpen)
     // The lists may take a minute. An app that ends meanwhile opens the order again all the same.
     OfflineStorage.hasSnapshot(inspection.id, owner).then(
-      (known) => known || keepIfOpen(),
+      (isKept) => isKept || keepIfOpen(),
       () => {},
     )
   }
@@ -170,8 +170,8 @@ export function useInspectionCore(): InspectionCore {
   }
 
   async function keep(): Promise<boolean> {
-    const kept = await Promise.all([...opened.values()].map((inspection) => inspection.save()))
-    return kept.every(Boolean)
+    const areKept = await Promise.all([...inspections.values()].map((inspection) => inspection.save()))
+    return areKept.every(Boolean)
   }
 
   const core: InspectionCore = {
@@ -230,13 +230,13 @@ export function useInspectionCore(): InspectionCore {
     },
 
     write(item, isWriting) {
-      for (const { state } of opened.values()) {
+      for (const { state } of inspections.values()) {
         if (state.writing === item) state.writing = null
         if (isWriting && state.items.includes(item)) state.writing = item
       }
     },
 
-    find: (id) => opened.get(id),
+    find: (id) => inspections.get(id),
     addPart: (name, part) => void parts.set(name, part),
   }
 
@@ -249,12 +249,12 @@ export function useInspectionCore(): InspectionCore {
 
   // In the background the phone may close the app without another word.
   page.onHide(() => {
-    for (const inspection of opened.values()) inspection.putAside()
+    for (const inspection of inspections.values()) inspection.putAside()
     void keep()
   })
   page.onUnload(() => {
     if (current.value) leave(current.value)
-    for (const inspection of opened.values()) void leaveInspection(inspection)
+    for (const inspection of inspections.values()) void leaveInspection(inspection)
   })
 
   let isCatchingUp = false
@@ -282,7 +282,7 @@ export function useInspectionCore(): InspectionCore {
   async function keepUp(): Promise<void> {
     if (isCatchingUp || !page.isShowing()) return
     isCatchingUp = true
-    for (const inspection of opened.values()) {
+    for (const inspection of inspections.values()) {
       const again = inspection === current.value
       // One after the other: a weak network has enough to do with one.
       if (again || inspection.unsent) await sendQuietly(inspection.id, owner, { again })
@@ -295,7 +295,7 @@ export function useInspectionCore(): InspectionCore {
   onScopeDispose(system.onNetwork((online) => online && void catchUp().then(completeParts)))
   page.onShow(async () => {
     // Another tab may have gone on meanwhile.
-    await Promise.allSettled([...opened.values()].map((inspection) => inspection.renew()))
+    await Promise.allSettled([...inspections.values()].map((inspection) => inspection.renew()))
     await catchUp()
     completeParts()
   })

@@ -25,7 +25,7 @@ export interface ReceiptForm {
   /** Null until it is known what is still to come. */
   lines: ReceiptLine[] | null
   /** The receipts that its lines reckon with. */
-  known: string[]
+  before: string[]
 }
 
 const idOf = ({ id, request_item_id }: PurchaseItem) => String(id || request_item_id || '')

@@ -61,11 +61,11 @@ export function useReceiving({ request, receipts }: ShownRequest) {
   let latest: Receipts | undefined
   /** Without those that the lines reckon with. */
   const added = (): PurchaseReceipt[] =>
-    latest?.receipts.filter((one) => !form.value.known.includes(receiptId(one))) ?? []
+    latest?.receipts.filter((one) => !form.value.before.includes(receiptId(one))) ?? []
 
   const writing = useRecordForm<ReceiptForm, PurchaseReceipt, Booking>({
     draft: 'receipt',
-    empty: () => ({ store: '', remark: '', lines: null, known: [] }),
+    empty: () => ({ store: '', remark: '', lines: null, before: [] }),
     bodyOf(written) {
       const body = receiptBody(written)
       return { ...body, goods: goodsIn(body.items) }
@@ -107,7 +107,7 @@ export function useReceiving({ request, receipts }: ShownRequest) {
 
   /** Goods that a colleague has booked meanwhile don't come again: of each line only what is left can be meant. */
   function followOthers({ receipts: all, progress }: Receipts): void {
-    form.value.known = all.map(receiptId)
+    form.value.before = all.map(receiptId)
     for (const line of form.value.lines ?? []) {
       const left = progress.find((one) => one.request_item_id === line.request_item_id)?.remaining_qty
       if (left === undefined) continue
@@ -127,7 +127,7 @@ export function useReceiving({ request, receipts }: ShownRequest) {
     if (form.value.lines || !read || receipts.failed.value) return
     writing.fillIn({
       lines: receiptLines(read.progress, request.value.value?.items),
-      known: read.receipts.map(receiptId),
+      before: read.receipts.map(receiptId),
     })
   }
 

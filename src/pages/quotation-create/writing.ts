@@ -38,7 +38,7 @@ async function originsOf({ items = [] }: Quotation): Promise<ReportFinding[]> {
   return (await soon(Promise.all(found)))?.flat() ?? []
 }
 
-export function useWriting(page: Page, opened: string) {
+export function useWriting(page: Page, editing: string) {
   let origins: readonly ReportFinding[] = []
   const bodyOf = (form: QuotationForm) => quotationBody(form, origins)
 
@@ -112,15 +112,15 @@ export function useWriting(page: Page, opened: string) {
       // The screen that shows a changed one lies below.
       page.later(
         timeToRead.saved,
-        () => void (id && id !== opened ? redirect('quotation-view', { id }) : leave()),
+        () => void (id && id !== editing ? redirect('quotation-view', { id }) : leave()),
       )
       return true
     },
   })
   const { form } = writing
-  const reports = useSourceReports(form, opened)
+  const reports = useSourceReports(form, editing)
   const photos = useRowPhotos(() => form.value.rows, writing.keep)
-  const isReady = ref(!opened)
+  const isReady = ref(!editing)
 
   async function open(...record: Parameters<typeof writing.open>): Promise<void> {
     await writing.open(...record)
@@ -129,14 +129,14 @@ export function useWriting(page: Page, opened: string) {
   }
 
   async function begin(): Promise<void> {
-    if (!opened) return open()
+    if (!editing) return open()
     try {
-      const quotation = await getQuotation(opened)
+      const quotation = await getQuotation(editing)
       if (!quotation || !idOf(quotation)) throw new Error('no quotation')
       origins = await originsOf(quotation)
       const written = formOf(quotation)
       written.quotation_date ||= todayYmd()
-      void open(opened, written, quotation)
+      void open(editing, written, quotation)
       isReady.value = true
     } catch (error) {
       writeLog('warn', 'pages/quotation-create', '[Quotation] load:', error)

@@ -78,16 +78,16 @@ async function withOthers(
   before: ServiceSignatureRecord | null,
   tried: readonly Words[],
 ): Promise<SignatureBody | null> {
-  const [theirs, known] = [signedIn(now), signedIn(before)]
+  const [theirs, old] = [signedIn(now), signedIn(before)]
   const wordsOf = (one: Words) => ({ signer: one.customer_signer_name, remarks: one.remarks })
   const own = {
-    customer: body.customer_signature_base64 ?? known.customer,
-    technician: body.technician_signature_base64 ?? known.technician,
+    customer: body.customer_signature_base64 ?? old.customer,
+    technician: body.technician_signature_base64 ?? old.technician,
     ...wordsOf(body),
   }
   const sent = tried.map((one) => ({ ...theirs, ...wordsOf(one) }))
   const { fields, mayReplace } = merging()
-  const { signer = null, remarks = null } = fields(theirs, own, [known, ...sent], {
+  const { signer = null, remarks = null } = fields(theirs, own, [old, ...sent], {
     customer: t('customerSign'),
     technician: t('technicianSign'),
     signer: t('signerName'),

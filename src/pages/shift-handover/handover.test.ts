@@ -130,11 +130,11 @@ it('submits no handover whose changes are still on the phone: its form opens wit
   vi.mocked(apiRequest).mockImplementation(async (path) =>
     path.includes('SH-1') ? draft : { items: [draft] },
   )
-  const begun = formOf(record)
-  const form = { ...begun, abnormal_description: 'Noise' }
+  const opened = formOf(record)
+  const form = { ...opened, abnormal_description: 'Noise' }
   await OfflineStorage.saveDraft(
     'handover',
-    { id: 'SH-1', form, begun, known: [bodyOf(begun)] },
+    { id: 'SH-1', form, opened, before: [bodyOf(opened)] },
     'handover_SH-1',
   )
   const { wrapper, close } = mountScreen(Handovers, 'shift-handover')

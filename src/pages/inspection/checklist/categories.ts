@@ -49,8 +49,8 @@ export function groupedChecklist(items: readonly ChecklistItem[]): ChecklistCate
   const groups = new Map<string, ChecklistCategoryGroup>()
   for (const item of items) {
     const id = categoryOf(item)
-    const known = groups.get(id)
-    if (known) known.items.push(item)
+    const group = groups.get(id)
+    if (group) group.items.push(item)
     else {
       const name = getInspectionCategoryName(item)
       const code = item.category_code || ''

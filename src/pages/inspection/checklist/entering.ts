@@ -149,17 +149,17 @@ export function answersTo(item: ChecklistItem, by: string): Answers {
  */
 export function entriesIn(draft: DraftItem, item: ChecklistItem, isUnsent: boolean): Entries {
   if (draft._entries) return draft._entries as Entries
-  const known = item._entries ?? {}
+  const here = item._entries ?? {}
   const photoIds = new Map(
-    Object.entries(known)
+    Object.entries(here)
       .filter(([key]) => isPhotoPart(key))
       .map(([key, { says }]) => [photoUrl(says), partOf(key).slice('photo:'.length)]),
   )
   const own = saidBy(item)
   const theirs = saidInDraft(draft, item, photoIds)
   const found: Record<string, Entry> = {}
-  for (const part of new Set([...Object.keys(theirs), ...Object.keys(known).map(partOf)])) {
-    const before = ofPart(known, part)
+  for (const part of new Set([...Object.keys(theirs), ...Object.keys(here).map(partOf)])) {
+    const before = ofPart(here, part)
     const isNew = part in theirs && !isSame(theirs[part], own[part])
     const isLacking = part in own && !(part in theirs)
     if (isLacking || (isNew && isUnsent && before.some(([, { auto }]) => !auto))) continue

@@ -81,5 +81,5 @@ export const sentEntries = (own?: Entries): Entries =>
     }),
   )
 
-export const nextTime = (known: Entries): number =>
-  Math.max(Date.now(), ...Object.values(known).map(({ at }) => at + 1))
+export const nextTime = (entries: Entries): number =>
+  Math.max(Date.now(), ...Object.values(entries).map(({ at }) => at + 1))

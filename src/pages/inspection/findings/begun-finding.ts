@@ -16,7 +16,7 @@ const idOf = ({ workOrder }: Begun) => `finding_${workOrder.work_order_id}`
 export function useBegunFinding() {
   const owner = currentOwner()
   /** Also of those that the phone has no room for, as long as the screen lives. */
-  const known = new Map<string, Begun>()
+  const findings = new Map<string, Begun>()
   const current = shallowRef<Begun>()
 
   const places = new Map<string, Place>()
@@ -43,15 +43,15 @@ export function useBegunFinding() {
       void keepNow()
       const begun: Begun = { workOrder, finding: reactive(emptyFinding()) }
       const id = idOf(begun)
-      if (!known.has(id)) {
+      if (!findings.has(id)) {
         const stored = await OfflineStorage.getDraft<Begun>(id, owner).catch(() => null)
-        if (!known.has(id)) {
+        if (!findings.has(id)) {
           Object.assign(begun.finding, stored?.data.finding)
           placeOf(begun).isStored = Boolean(stored)
-          known.set(id, begun)
+          findings.set(id, begun)
         }
       }
-      current.value = known.get(id)
+      current.value = findings.get(id)
     },
 
     /** Another tab may have the same one open, and have sent it. */

@@ -78,8 +78,8 @@ export function getBatchStatusFromWorkOrderRecord(record: WorkOrder | null | und
   const told = statusFields
     .map((field) => record[field])
     .find((value) => value !== undefined && value !== null)
-  const known = normalizeChecklistSummaryStatusValue(told)
-  if (known) return known
+  const status = normalizeChecklistSummaryStatusValue(told)
+  if (status) return status
   const checklists = [record.checklist_json, record.checklist, record.items].map(
     extractChecklistFromDraftPayload,
   )

@@ -26,7 +26,7 @@ export interface Group {
   /** Asks again for one that could not be loaded. */
   loadAgain(id: string): Promise<void>
   /** Fills in what was entered for the orders that aren't open, and fetches their checklists ahead. */
-  readDrafts(opened: string): Promise<void>
+  readDrafts(current: string): Promise<void>
   /** Reads again what the phone holds for an order that isn't open. */
   readAgain(id: string): Promise<void>
   /** Brings the entry of an open order up to date. */
@@ -130,8 +130,8 @@ export function createGroup(
       if (child && found.record) Object.assign(child, found, await readDraftState(found, owner))
     },
 
-    async readDrafts(opened) {
-      const closed = children.filter((child) => child.id !== opened)
+    async readDrafts(current) {
+      const closed = children.filter((child) => child.id !== current)
       for (const child of closed) {
         // One after the other: the order on the screen needs the network too.
         await settleFinished(child)

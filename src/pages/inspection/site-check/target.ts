@@ -16,8 +16,8 @@ export async function findTarget(order: WorkOrder | null, location: unknown): Pr
   } catch (error) {
     log('equipment not found on the map:', error)
   }
-  const known = firstPosition(order, location)
-  if (known) return known
+  const place = firstPosition(order, location)
+  if (place) return place
   return getEquipment(id)
     .then(positionOfEquipment)
     .catch((error: unknown) => {
