@@ -4,7 +4,7 @@ import { useMaterialForm, type MaterialForm } from '@/components/material-form/m
 import { useBookedMaterials, type BookedMaterials } from '@/composables/materials/booked-materials'
 import { newestFirst } from '@/records/materials'
 import type { HierarchyGroup, MaterialRecord, WorkOrder } from '@/types'
-import { inPlanOrder } from './child-order'
+import { inPlanOrder } from '@/records/plan-order'
 import { groupTexts } from './texts'
 
 export interface GroupMaterials {

@@ -106,6 +106,23 @@ it('a group opened without a network gets the orders that this phone had never s
   expect(group.children.map(({ id }) => id)).toEqual(['W-2', 'W-1'])
 })
 
+it('a group opens with what the phone has when the server is silent, as planned, and gets the rest with its late answer', async () => {
+  const order = (id: string, sort_order: number) =>
+    ({ work_order_id: id, hierarchy_group_id: 'G-2', sort_order }) as WorkOrder
+  await OfflineStorage.cacheWorkOrders([order('P-2', 2), order('P-1', 1)])
+  let answer!: (orders: WorkOrder[]) => void
+  vi.mocked(api.getGroupWorkOrders).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const wanted = { workOrderId: '', isBatch: true, groupId: 'G-2', groupName: '', workOrderIds: [] }
+  const group = createGroup(wanted, currentOwner(), () => undefined)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const first = group.load()
+  await vi.advanceTimersByTimeAsync(3000)
+  vi.useRealTimers()
+  expect(await first).toBe('P-1')
+  answer([order('P-1', 1), order('P-2', 2), order('P-3', 3)])
+  await vi.waitFor(() => expect(group.children.map(({ id }) => id)).toEqual(['P-1', 'P-2', 'P-3']))
+})
+
 it.each([undefined, 403, 404])('a group waits for an order that could not be loaded: %s', async (status) => {
   const answer = (id: string) =>
     id === 'D-2'

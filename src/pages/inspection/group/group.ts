@@ -89,6 +89,21 @@ export function createGroup(
     Object.assign(child, { complete: fresh.complete, status: fresh.status }, found)
   }
 
+  async function add(found: readonly Child[]): Promise<void> {
+    if (!isPart) return
+    isPart = false
+    const missing = found.filter(({ id }) => !childOf(id))
+    children.push(...missing)
+    await Promise.all(missing.map(({ id }) => readAgain(id)))
+  }
+  /** The phone had an older copy. */
+  function renew({ id, record }: Child): void {
+    const child = childOf(id)
+    if (!child || !record) return
+    child.record = record
+    void readAgain(id)
+  }
+
   return {
     children,
     state,
@@ -101,8 +116,8 @@ export function createGroup(
       Object.assign(state, { loading: true, failure: undefined })
       try {
         let found: Child[] = []
-        if (workOrderIds.length) found = await Promise.all(workOrderIds.map(loadChild))
-        else if (groupId) ({ found, isPart } = await loadGroup(groupId))
+        if (workOrderIds.length) found = await Promise.all(workOrderIds.map((id) => loadChild(id, renew)))
+        else if (groupId) ({ found, isPart } = await loadGroup(groupId, add))
         children.splice(0, children.length, ...found)
       } catch (error) {
         writeLog('error', 'pages/inspection', '[Inspection] group not loaded:', groupId, error)
@@ -117,11 +132,7 @@ export function createGroup(
       const found = await askGroup(groupId).catch((error: unknown) =>
         log('group not completed:', groupId, error),
       )
-      if (!found || !isPart) return
-      isPart = false
-      const missing = found.filter(({ id }) => !childOf(id))
-      children.push(...missing)
-      await Promise.all(missing.map(({ id }) => readAgain(id)))
+      if (found) await add(found)
     },
 
     async loadAgain(id) {

@@ -1,10 +1,13 @@
 /** The orders of a group, from the server or, without a network, as the phone saw them last. */
 import type { Owner, WorkOrder } from '@/types'
+import { inPlanOrder } from '@/records/plan-order'
 import { getGroupWorkOrders, getWorkOrder, getWorkOrderChecklist } from '@/utils/api'
 import { isGone, isRefusal, statusOf } from '@/utils/server/failure'
 import { OfflineStorage } from '@/utils/offline-storage'
+import { within } from '@/utils/within'
 import { reasonOf } from '../checklist/not-reached'
 import { readChecklist } from '../checklist/reading'
+import { openingTime } from '../opening'
 import { loadDraft } from '../saving/draft-store'
 import { askServerDraft } from '../saving/sending'
 import { log } from '../log'
@@ -14,19 +17,42 @@ import { newChild, statusFromDraft, type Child } from './child'
 const keepCopies = (orders: WorkOrder[]) =>
   OfflineStorage.cacheWorkOrders(orders).catch((error: unknown) => log('orders not cached:', error))
 
-/** One that can't be loaded stays in the group, without a record. */
-export async function loadChild(id: string): Promise<Child> {
+/**
+ * What the server says, or after a few seconds without an answer what the phone has. `late` then gets what comes after
+ * all. Only where the phone has nothing is the server waited for.
+ */
+async function inTime<T>(
+  asked: Promise<T>,
+  fromPhone: () => Promise<T | null>,
+  late: (found: T) => unknown,
+): Promise<T> {
   try {
+    return await within(openingTime, asked)
+  } catch (error) {
+    const known = isRefusal(statusOf(error)) ? null : await fromPhone().catch(() => null)
+    if (!known) return asked
+    asked.then(late, () => {})
+    return known
+  }
+}
+
+/** One that can't be loaded stays in the group, without a record. */
+export async function loadChild(id: string, late: (found: Child) => unknown = () => {}): Promise<Child> {
+  const ask = async () => {
     const order = await getWorkOrder(id)
     if (order) void keepCopies([{ ...order, work_order_id: id }])
     return newChild(id, order)
+  }
+  const fromPhone = async () => {
+    const order = await OfflineStorage.getCachedWorkOrder(id)
+    return order && newChild(id, order)
+  }
+  try {
+    return await inTime(ask(), fromPhone, late)
   } catch (error) {
     log('order of the group not loaded:', id, error)
     if (isGone(error)) void OfflineStorage.dropCachedWorkOrder(id).catch(() => {})
-    const cached = isRefusal(statusOf(error))
-      ? null
-      : await OfflineStorage.getCachedWorkOrder(id).catch(() => null)
-    return newChild(id, cached)
+    return newChild(id, null)
   }
 }
 
@@ -37,20 +63,21 @@ export async function askGroup(groupId: string): Promise<Child[]> {
 }
 
 /**
- * Rejects when nobody can tell which orders belong to the group. Without a network `isPart`: those that this phone has
- * seen may not be all.
+ * Rejects when nobody can tell which orders belong to the group. `isPart`: those that this phone has seen may not be all.
  */
-export async function loadGroup(groupId: string): Promise<{ found: Child[]; isPart: boolean }> {
-  try {
-    return { found: await askGroup(groupId), isPart: false }
-  } catch (error) {
-    const cached = isRefusal(statusOf(error))
-      ? []
-      : await OfflineStorage.getCachedWorkOrders().catch(() => [])
-    const orders = cached.filter((order) => order.hierarchy_group_id === groupId)
-    if (!orders.length) throw error
-    return { found: orders.map((order) => newChild(order.work_order_id, order)), isPart: true }
+export async function loadGroup(
+  groupId: string,
+  late: (found: Child[]) => unknown,
+): Promise<{ found: Child[]; isPart: boolean }> {
+  let isPart = false
+  const fromPhone = async () => {
+    const orders = (await OfflineStorage.getCachedWorkOrders()).filter(
+      (order) => order.hierarchy_group_id === groupId,
+    )
+    isPart = orders.length > 0
+    return isPart ? inPlanOrder(orders).map((order) => newChild(order.work_order_id, order)) : null
   }
+  return { found: await inTime(askGroup(groupId), fromPhone, late), isPart }
 }
 
 /** What was entered for an order that isn't open. The server is asked only when the phone has nothing. */

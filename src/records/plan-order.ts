@@ -1,6 +1,6 @@
-import { localizedEquipmentName } from '@/records/localized-record'
 import type { WorkOrder } from '@/types'
 import { readTime } from '@/utils/text/format'
+import { localizedEquipmentName } from './localized-record'
 
 const orderFields = [
   'sort_order',

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { WorkOrder } from '@/types'
-import { inPlanOrder } from './child-order'
+import { inPlanOrder } from './plan-order'
 
 const order = (work_order_id: string, more: Partial<WorkOrder> = {}) => ({ work_order_id, ...more })
 
