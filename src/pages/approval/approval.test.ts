@@ -38,7 +38,7 @@ let waiting: ApprovalRecord[]
 const cards = () =>
   shown.wrapper
     .findAll('[role=list]')[0]
-    ?.findAll('h3')
+    ?.findAll('h2')
     .map((one) => one.text()) ?? []
 const button = (text: string) => shown.wrapper.findAll('button').find((one) => one.text().includes(text))!
 
