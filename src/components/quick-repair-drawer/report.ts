@@ -11,7 +11,7 @@ import {
 } from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
-import { findFile, sendEach, type PhotosSent } from '@/utils/offline/replay'
+import { findFile, sendEach, type PhotosSent } from '@/utils/offline/pictures'
 import { refusePicture } from '@/utils/offline/requests'
 import { currentOwner } from '@/utils/session/owner'
 import { lookTime, within } from '@/utils/within'

@@ -1,5 +1,5 @@
 /** Describes the fields of a record that people write together: each has a name, or goes with another one. */
-import type { merging } from './changes'
+import type { merging } from './merging'
 
 type Name<T> = keyof T & string
 

@@ -2,7 +2,7 @@
 import { shallowReactive, shallowRef } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
 import { useBusyRows } from '@/composables/screen/busy'
-import { merging } from '@/composables/writing/changes'
+import { merging } from '@/composables/writing/merging'
 import { failureWords } from '@/composables/writing/failure-words'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/messages/toast'

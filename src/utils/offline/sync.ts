@@ -6,7 +6,7 @@ import { isRefusal, kindOf, statusOf } from '../server/failure'
 import { path } from '../server/address'
 import { writeLog } from '../log'
 import { hasArrived, isEqualWrite } from './arrival'
-import { findFile, sendPictures, type PhotosSent } from './replay'
+import { findFile, sendPictures, type PhotosSent } from './pictures'
 import {
   changeRequest,
   completeRequest,

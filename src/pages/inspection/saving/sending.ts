@@ -1,7 +1,7 @@
 /** The draft of an order as the server keeps it. */
 import type { Owner } from '@/types'
 import { getChecklistDraft, saveChecklistDraft } from '@/utils/api'
-import { statusOf } from '@/utils/server/failure'
+import { orNull } from '@/utils/server/failure'
 import { firstOf } from '@/utils/server/replies'
 import { isItemCompleted } from '../checklist/completeness'
 import { sentEntries } from '../checklist/entries'
@@ -38,11 +38,8 @@ export function buildServerDraftPayload({ workOrder, checklist, savedAt }: Inspe
 }
 
 /** What others have entered; null when there is nothing, which some servers tell by a 404. */
-export const askServerDraft = (id: string): Promise<ServerDraft | null> =>
-  getChecklistDraft(id).then(readServerDraft, (error: unknown) => {
-    if (statusOf(error) === 404) return null
-    throw error
-  })
+export const askServerDraft = async (id: string): Promise<ServerDraft | null> =>
+  readServerDraft(await orNull(getChecklistDraft(id)))
 
 /** 'same': the server had all of it already. 'waiting': pictures are still on this phone. */
 export type Sending = 'sent' | 'same' | 'waiting' | 'nothing'

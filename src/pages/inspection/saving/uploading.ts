@@ -1,7 +1,7 @@
 /** Sends photos and signatures that still lie on this phone, one after the other. */
 import { nameOf } from '@/platform/device/files'
 import { getWorkOrderAttachments, uploadWorkOrderFile } from '@/utils/api'
-import { findFile } from '@/utils/offline/replay'
+import { findFile } from '@/utils/offline/pictures'
 import { isRefusal, kindOf, statusOf } from '@/utils/server/failure'
 import { uploadedAddress } from '@/utils/server/replies'
 import { resolveFileUrl } from '@/utils/session/server-address'

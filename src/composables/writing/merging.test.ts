@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { merging } from './changes'
+import { merging } from './merging'
 
 it('merges lists by what their entries say: each read of a record brings new objects', () => {
   const photos = (...names: string[]) => ({ photos: names.map((url) => ({ url })) })
