@@ -147,23 +147,28 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
 
   return {
     keep,
-    /** Whether it was sent from elsewhere, or thrown away. One that is on its way is waited for. */
-    async isTaken(): Promise<boolean> {
-      await untilFree(`send ${tried.form}`)
-      return place !== undefined && isTaken(place)
-    },
+    isTaken: async () => place !== undefined && isTaken(place),
     /** As the phone has it now: another tab may have gone on with it. */
     stored: async () =>
       (place && (await OfflineStorage.getDraft<Kept>(place.id, place.owner).catch(failed))) || undefined,
 
-    /** The form is open for this record. Answers whether what was begun is in it again. */
-    async open(record: string): Promise<boolean> {
+    /**
+     * The form is open for this record. Answers whether what was begun is in it again. Who has left it while it was sent may
+     * be back for the next one: `hold` keeps the form still until that has ended.
+     */
+    async open(record: string, hold?: (end: () => Promise<void>) => unknown): Promise<boolean> {
       void keepNow()
       place = undefined
       isOwed = false
       const next: Place = { id: `${type}_${record}`, record, owner: currentOwner() }
       opening = next
-      const kept = await OfflineStorage.getDraft<Kept>(next.id, next.owner).catch(failed)
+      const find = () => OfflineStorage.getDraft<Kept>(next.id, next.owner).catch(failed)
+      let kept = await find()
+      if (kept && hold) {
+        const { tried: sent } = kept.data
+        await hold(() => untilFree(`send ${sent?.form}`))
+        kept = await find()
+      }
       if (opening !== next) return false
       place = next
       next.isStored = Boolean(kept)

@@ -215,12 +215,7 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     before = now ? copy([bodyOf(filled), said(now)]) : []
     isAnother = 'create' in tried.unsure
     isOpen.value = true
-    const isBack = await draft.open(place)
-    if (!isBack || id.value || !(await run(draft.isTaken))) return
-    // Its user went on while it was sent, and is back for the next one: that would have replaced it.
-    delete tried.unsure.create
-    await draft.drop()
-    await open(editing, filled, now, place)
+    await draft.open(place, editing ? undefined : run)
   }
 
   return {
