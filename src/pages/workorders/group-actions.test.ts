@@ -300,6 +300,19 @@ it('keeps a cost that is half filled in when a stray tap chooses another order o
   await vi.waitFor(async () => expect(await OfflineStorage.getDraft('cost_WO-1')).not.toBeNull())
 })
 
+it('stays with its group while a line of it is being deleted', async () => {
+  const costs = scope.run(useGroupCosts)!
+  mocked.getWorkOrderCostItems.mockResolvedValue([])
+  mocked.apiRequest.mockReturnValue(new Promise(() => {}))
+  costs.show(groupOf('in-progress'))
+  await costs.pick(costs.orders.value[0]!)
+  void costs.remove({ id: 'C-1' })
+  await openQuestion.value!.answer(true)
+  await flushPromises()
+  costs.show({ ...groupOf('in-progress'), hierarchy_group_id: 'HG-2' })
+  expect(costs.group.value!.hierarchy_group_id).toBe('HG-1')
+})
+
 it('goes on with a change that was begun earlier while the lines of the former order are read again', async () => {
   const costs = scope.run(useGroupCosts)!
   const line = { id: 'C-1', cost_type: 'labor', quantity: 2, unit_price: 80, cost_date: '2026-03-01' }

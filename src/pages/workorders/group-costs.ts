@@ -107,11 +107,13 @@ export function useGroupCosts() {
     busy,
     total: computed(() => lines.value.reduce((sum, line) => sum + lineAmount(line), 0)),
 
-    show: form.whenFree((shown: HierarchyGroup) => {
-      group.value = shown
-      known.clear()
-      pick(null)
-    }),
+    show: form.whenFree(
+      removing.whenFree((shown: HierarchyGroup) => {
+        group.value = shown
+        known.clear()
+        pick(null)
+      }),
+    ),
     close(): void {
       group.value = null
       void form.discard()
