@@ -153,7 +153,7 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
         for (const tab of Object.values(history)) if (tab.rows.value.length) void tab.renew()
       },
     },
-    { lists: ['work-orders'], onReturn: true },
+    { lists: ['work-orders'], id: about, onReturn: true },
   )
 
   async function show(listed: Equipment): Promise<void> {

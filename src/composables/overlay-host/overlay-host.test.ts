@@ -7,6 +7,7 @@ import { mountScreen, type TestScreen } from '@/platform/test-screen'
 import { shownToast } from '@/platform/messages/toast'
 import type { Equipment, HierarchyGroup, WorkOrder } from '@/types'
 import * as api from '@/utils/api'
+import { tellChanged } from '@/utils/changes'
 import { setLocale } from '@/utils/i18n'
 import { RequestError } from '@/utils/server/request-error'
 import { showWork, startWork, useOverlayHost, type OverlayHost, type OverlayHostOptions } from '.'
@@ -361,6 +362,14 @@ describe('the equipment popup', () => {
     expect(api.getEquipmentRepairHistory).toHaveBeenCalledTimes(2)
     await repair.more()
     expect([repair.rows.value.length, repair.hasMore.value]).toEqual([20, false])
+  })
+
+  it('shows what its form has changed, also when that was left before the server answered', async () => {
+    const { popup, showEquipment } = hostOf({ popup: {} })
+    await showEquipment(equipment('EQ-1'))
+    vi.mocked(api.getEquipment).mockResolvedValue(equipment('EQ-1', { model: 'M' }))
+    tellChanged('EQ-1')
+    await vi.waitFor(() => expect(popup!.equipment.value?.model).toBe('M'))
   })
 
   it('tells what was done on the screen above, and keeps its rows when nobody can say', async () => {
