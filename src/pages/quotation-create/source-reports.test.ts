@@ -15,6 +15,9 @@ test('a form that comes with its customer looks for reports by itself, unless it
   form.value = { ...emptyForm(), period: period('C-1'), reports: [{ report_id: 'R-2' }] }
   await flushPromises()
   expect(apiRequest).not.toHaveBeenCalled()
+  reports.toggle({ report_id: 'R-2' })
+  await flushPromises()
+  expect(reports.reports.value).toEqual([{ report_id: 'R-1' }])
 
   form.value = { ...emptyForm(), period: period('C-2') }
   await flushPromises()

@@ -41,11 +41,11 @@ export function useSourceReports(form: Ref<QuotationForm>, editing: string) {
     return [...form.value.reports.filter((one) => !ids.has(reportId(one))), ...rows]
   })
 
-  // A form that was kept, or a quotation without reports, comes with its customer.
+  // A form that was kept, or a quotation without reports, comes with its customer. So does one whose last report goes.
   watch(
-    () => form.value.period.choice,
+    () => !form.value.reports.length && form.value.period.choice,
     (customer) => {
-      if (customer && !form.value.reports.length && !found.loading.value) void found.renew()
+      if (customer && !found.loading.value) void found.renew()
     },
   )
 
