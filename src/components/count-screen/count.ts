@@ -169,7 +169,8 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
     // Each save says anew what lies there, also when nobody has touched it. An untouched remark says nothing.
     const untouched = { remark: line['remark' as keyof L] }
     const { fields, mayReplace } = merging()
-    const both = fields(theirs, own, [untouched, line, ...earlier].map(plain), Object.fromEntries(names))
+    const before = [untouched, line, ...earlier].map(plain)
+    const both = fields(theirs, own, before, Object.fromEntries(names), ['remark'])
     return (await mayReplace()) ? both : null
   }
 

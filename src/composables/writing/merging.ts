@@ -39,17 +39,18 @@ export function merging() {
 
   return {
     field,
-    /** `names` has the fields to look at, with what people call them. */
+    /** `names` has the fields to look at, with what people call them. `typed` are those in which somebody writes. */
     fields: <T extends object>(
       theirs: T,
       ours: T,
       before: readonly T[],
       names: Partial<Record<keyof T & string, string>>,
+      typed: readonly string[] = [],
     ): Partial<T> =>
       Object.fromEntries(
         Object.entries(names).map(([at, name]) => {
           const [one, other, ...others] = [theirs, ours, ...before].map((all) => all[at as keyof T])
-          return [at, field<unknown>(name as string, one, other, others)]
+          return [at, field<unknown>(name as string, one, other, others, typed.includes(at))]
         }),
       ) as Partial<T>,
     /** Asks before something of a colleague's is replaced. `about` names the record. */

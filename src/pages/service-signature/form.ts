@@ -87,12 +87,14 @@ async function withOthers(
   }
   const sent = tried.map((one) => ({ ...theirs, ...wordsOf(one) }))
   const { fields, mayReplace } = merging()
-  const { signer = null, remarks = null } = fields(theirs, own, [old, ...sent], {
+  const names = {
     customer: t('customerSign'),
     technician: t('technicianSign'),
     signer: t('signerName'),
     remarks: t('remarks'),
-  })
+  }
+  const typed = ['signer', 'remarks']
+  const { signer = null, remarks = null } = fields(theirs, own, [old, ...sent], names, typed)
   if (!(await mayReplace(`${now.customer_name || now.customer_id} ${now.service_date}`))) return null
   // A name belongs to its signature.
   return { ...body, remarks, ...(!body.customer_signature_base64 && { customer_signer_name: signer }) }
