@@ -1,6 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
 import { defineComponent, h, nextTick } from 'vue'
-import { beforeEach, expect, it, vi, type Mock } from 'vitest'
+import { afterEach, beforeEach, expect, it, type Mock, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
 import { shownToast } from '@/platform/messages/toast'
 import * as store from '@/platform/storage/store'
@@ -97,8 +97,13 @@ async function open(id = '', changeable = true, makesAnother?: () => Promise<boo
   const record = id ? await server.read(id) : undefined
   const { id: _, created_by, status, ...order } = structuredClone(record ?? ({} as Stored))
   await form.open(id, record && order, record)
-  return { form, close: () => screen.close() }
+  const close = () => openForms.delete(close) && screen.close()
+  openForms.add(close)
+  return { form, close }
 }
+/** One that stayed open would keep what is in it among the drafts of the next test. */
+const openForms = new Set<() => unknown>()
+afterEach(() => openForms.forEach((close) => close()))
 
 beforeEach(async () => {
   await setLocale('en')
