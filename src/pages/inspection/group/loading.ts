@@ -29,10 +29,10 @@ async function inTime<T>(
   try {
     return await within(openingTime, asked)
   } catch (error) {
-    const known = isRefusal(statusOf(error)) ? null : await fromPhone().catch(() => null)
-    if (!known) return asked
+    const kept = isRefusal(statusOf(error)) ? null : await fromPhone().catch(() => null)
+    if (!kept) return asked
     asked.then(late, () => {})
-    return known
+    return kept
   }
 }
 
