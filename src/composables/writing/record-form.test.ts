@@ -217,6 +217,18 @@ it('keeps what two people have changed, and asks about what both have', async ()
   }
 })
 
+it('saves nothing while nobody can tell what a colleague has changed', async () => {
+  stored = [{ ...empty(), title: 'Stock', id: 'R-1', created_by: 'U-1' }]
+  const { form } = await open('R-1')
+  form.form.value.remark = 'soon'
+  stored[0]!.title = 'Crane 7'
+  vi.spyOn(server, 'read').mockRejectedValueOnce(lost())
+  await form.save()
+  expect(stored[0]!.remark).toBe('')
+  await form.save()
+  expect(stored[0]).toMatchObject({ title: 'Crane 7', remark: 'soon' })
+})
+
 it('mixes nothing of one customer into the record of another', async () => {
   stored = [{ ...empty(), title: 'Stock', lines: [line('rope')], id: 'R-1', created_by: 'U-1' }]
   const { form } = await open('R-1')

@@ -15,7 +15,7 @@ import { changesIn, merging } from './merging'
 import { useDraft } from './drafts'
 import { failureWords } from './failure-words'
 import { isSameRecord, mergeRecord, type Labels } from './record-labels'
-import { sendNew, type Made, type TriedRecord } from './record-sending'
+import { orUnknown, sendNew, type Made, type TriedRecord } from './record-sending'
 import { newTried, useSureWrite } from './sure-write'
 
 export interface Saved<B> {
@@ -142,9 +142,10 @@ export function useRecordForm<F extends object, R extends object, B extends obje
       // What was changed since goes into it.
       editing = id.value = made.id
       before = [made.body]
+      void draft.keep()
     }
-    // It only helps: without an answer, the write itself will tell.
-    const now = (await soon(server.read(editing))) ?? undefined
+    // Nothing of a colleague's is replaced because nobody could ask for it.
+    const now = (await orUnknown(server.read(editing))) ?? undefined
     if (now && record.isClosed?.(now)) {
       if (!(await ask('common.closedTitle', 'common.closedAsk', 'common.saveAsNew'))) return undefined
       // What lies behind the form is older than this.

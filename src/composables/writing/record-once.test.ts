@@ -97,7 +97,7 @@ async function startApp(stored: Stored[], random: Dice, locks: ReturnType<typeof
 }
 
 beforeEach(() => {
-  vi.spyOn(console, 'warn').mockReturnValue()
+  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   store.set('kalvio_token', 'T')
   store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))

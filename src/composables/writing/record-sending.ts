@@ -10,7 +10,7 @@ import type { Tried, useSureWrite } from './sure-write'
 export interface TriedRecord<B> extends Tried {
   /** What was sent, and the ids that were there before. */
   sent?: B[]
-  before?: string[]
+  before?: readonly string[]
 }
 
 interface NewRecord<R, B> {
@@ -30,11 +30,8 @@ export interface Made<B> {
 }
 
 /** Who may write something needn't be allowed to read it: then nobody can tell. */
-const orUnknown = (ids: Promise<readonly string[]>) =>
-  ids.then(
-    (found) => [...found],
-    (error: unknown) => (isRefusal(statusOf(error)) ? undefined : Promise.reject(error)),
-  )
+export const orUnknown = <T>(asked: Promise<T>): Promise<T | undefined> =>
+  asked.catch((error: unknown) => (isRefusal(statusOf(error)) ? undefined : Promise.reject(error)))
 
 /** `write` and `tried` belong together. */
 export function sendNew<R extends object, B>(
