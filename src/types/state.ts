@@ -83,6 +83,14 @@ export interface OfflineDraft<T = unknown> {
   lastSyncError?: string | null
 }
 
+/** What somebody entered in an item of an inspection that was submitted without it. */
+export interface LateAnswer {
+  /** Names the item, too. */
+  text: string
+  /** Those that are on the server already are among the files of the order. */
+  photos: string[]
+}
+
 /** Whose work it is. Nobody else on this phone sees or sends it. */
 export interface Owner {
   userId: string

@@ -78,20 +78,11 @@ const isClosedAs = (order: WorkOrder, entry: CloseEntry) => !order.close_reason 
 
 const t = (key: string) => translate(`workorderDetail.msg.${key}`)
 
-/**
- * A colleague was faster, and what they entered holds. What was written and photographed here needn't get lost: it is
- * offered as a note and as photos of the order. Answers whether nothing is left in the form.
- */
-export async function addToOrders(
+/** As a note and as photos. False when the server refuses the note, which is told. */
+export async function sendToOrders(
   orders: readonly string[],
   { text, photos = [] }: { text: string; photos?: LocalFile[] },
-  { title, message }: { title: string; message: string },
 ): Promise<boolean> {
-  if (!text && !photos.length) {
-    toast(title, { duration: 3000 })
-    return true
-  }
-  if ((await confirm({ title, message, ok: t('addToClosed') })) === false) return false
   const notes = await Promise.all(text ? orders.map((order) => sendNote(order, text)) : [])
   const refused = notes.find((outcome) => 'refused' in outcome)
   if (refused) {
@@ -99,9 +90,28 @@ export async function addToOrders(
     toast(failureText(refused.refused, fallback), { duration: 3000 })
     return false
   }
+  const isWaiting = notes.some((outcome) => 'queued' in outcome)
+  const added = isWaiting ? translate('workorderDetail.savedOffline') : t('addedToClosed')
   const left = photosText(await sendOrderPhotos(orders, photos))
-  toast(left ? `${t('addedToClosed')} · ${left}` : t('addedToClosed'), { duration: 3000 })
+  toast(left ? `${added} · ${left}` : added, { duration: 3000 })
   return true
+}
+
+/**
+ * A colleague was faster, and what they entered holds. What was written and photographed here needn't get lost: it is
+ * offered as a note and as photos of the order. Answers whether nothing is left in the form.
+ */
+export async function addToOrders(
+  orders: readonly string[],
+  entered: { text: string; photos?: LocalFile[] },
+  { title, message }: { title: string; message: string },
+): Promise<boolean> {
+  if (!entered.text && !entered.photos?.length) {
+    toast(title, { duration: 3000 })
+    return true
+  }
+  if ((await confirm({ title, message, ok: t('addToClosed') })) === false) return false
+  return sendToOrders(orders, entered)
 }
 
 const offerEntry = (orders: readonly string[], { remark, photos }: CloseEntry) =>

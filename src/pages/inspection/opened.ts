@@ -12,7 +12,7 @@ import { createInspection, isFinishedOrder, type Inspection } from './order'
 import { tryRefusedPhotosAgain } from './checklist/refused-photos'
 import { itemsOf, loadDraft } from './saving/draft-store'
 import type { Sending } from './saving/sending'
-import { tellNotSaved, tellSubmittedElsewhere } from './saving/telling'
+import { tellNotSaved } from './saving/telling'
 
 const inspections = new Map<string, { inspection: Inspection; screens: number }>()
 const keyOf = (id: string, { userId, tenantId }: Owner) => JSON.stringify([tenantId, userId, id])
@@ -146,7 +146,7 @@ export async function sendQuietly(id: string, owner: Owner, options?: SendOption
     log('draft not sent:', id, error)
     // Its screen may be gone by now, and nobody else would try again.
     if (!isRefusal(statusOf(error)) && !looks.has(keyOf(id, owner))) lookAgain(id, owner)
-    if ((await meetRefusal(id, owner, error)) && (await loadDraft(id, owner))) tellSubmittedElsewhere()
+    await meetRefusal(id, owner, error)
     return false
   }
 }

@@ -15,6 +15,7 @@ import { readChecklist } from './checklist/reading'
 import { forgetOrder, itemsOf, loadDraft, settleDraft, type StoredDraft } from './saving/draft-store'
 import type { ServerDraft } from './saving/reading'
 import { askServerDraft } from './saving/sending'
+import { tellSubmittedElsewhere } from './saving/telling'
 import { isFinishedOrder, type Inspection } from './order'
 import { log } from './log'
 import { getInspectionSnapshot, type InspectionSnapshot } from './saving/snapshot'
@@ -70,9 +71,10 @@ async function adopt(
   if (isOvertaken()) return {}
   inspection.show(order, checklist, { stored, server })
   if (isFinishedOrder(order)) {
-    await settleDraft(id, owner, order, checklist).catch((error: unknown) =>
+    const isLate = await settleDraft(id, owner, order, checklist).catch((error: unknown) =>
       log('draft not settled:', id, error),
     )
+    if (isLate) tellSubmittedElsewhere()
     return { builtIn }
   }
   const isOwn = stored?.draft.checklist.length && !(stored.synced && server)

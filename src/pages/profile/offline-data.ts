@@ -1,19 +1,20 @@
 /** What still waits on this device: writes to send, and drafts to finish. */
 import { ref, shallowRef } from 'vue'
+import { sendToOrders } from '@/components/close-form/close'
 import { forgetDecidedComments } from '@/composables/approvals/comments'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
 import { loading } from '@/platform/messages/loading'
+import { isLocal } from '@/platform/device/files'
 import { toast } from '@/platform/messages/toast'
-import type { OfflineDraft, OfflineRequest } from '@/types'
+import type { LateAnswer, OfflineDraft, OfflineRequest } from '@/types'
 import { byteSize, formatTime } from '@/utils/text/format'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { OfflineStorage } from '@/utils/offline-storage'
 import type { SyncResult } from '@/utils/offline/sync'
-import { firstOf, firstText, readList } from '@/utils/server/replies'
-import { isReadOnly } from '@/vocabulary/order-status'
+import { firstText, readList } from '@/utils/server/replies'
 import { refusalWords } from '@/vocabulary/refusals'
 import { withoutSymbol } from '@/utils/text/without-symbol'
 
@@ -103,19 +104,16 @@ function listed<T>(entries: readonly T[], describe: (entry: T) => string): Waiti
   return { total: entries.length, lines, more: entries.length - lines.length }
 }
 
-/** An inspection that a colleague has submitted meanwhile: what was entered here has never got into it. */
-const isTooLate = ({ type, data }: OfflineDraft) =>
-  type === 'inspection' &&
-  (firstOf(data, ['workOrder.is_completed'], 'present') === true ||
-    isReadOnly(firstText(data, ['workOrder.status'])))
+/** What was entered for an inspection that a colleague has submitted meanwhile, without it. */
+const lateIn = ({ data }: OfflineDraft) => readList<LateAnswer>((data as { late?: unknown }).late)
 
 /** What the server won't take, and why. */
 export interface RefusedLine {
   id: string
-  /** A draft can't be sent again. */
-  isDraft?: boolean
   line: string
   reason: string
+  /** It can't be sent again, but be added to the order. */
+  late?: LateAnswer[]
 }
 
 export interface OfflineDetails {
@@ -132,13 +130,15 @@ async function readDetails(): Promise<OfflineDetails> {
     const requests = await OfflineStorage.getPendingRequests()
     const refused = await OfflineStorage.getFailedRequests()
     const kept = await readDrafts()
-    const drafts = kept.filter((draft) => !isTooLate(draft))
-    const late = kept.filter(isTooLate).map((draft) => ({
-      id: draft.id,
-      isDraft: true,
-      line: describeDraft(draft),
-      reason: t('profile.draftTooLate'),
-    }))
+    const drafts = kept.filter((draft) => !lateIn(draft).length)
+    const late = kept
+      .filter((draft) => lateIn(draft).length)
+      .map((draft) => ({
+        id: draft.id,
+        line: describeDraft(draft),
+        reason: t('profile.draftTooLate'),
+        late: lateIn(draft),
+      }))
     const place = placeOf(drafts)
     const tip = requests.length ? place.waitingTip : drafts.length ? place.tip : ''
     return {
@@ -232,6 +232,7 @@ export function useOfflineData() {
   return {
     offlineCount,
     isOpen,
+    busy,
     details,
     loadOfflineStats,
 
@@ -250,11 +251,21 @@ export function useOfflineData() {
     },
     sendAgain: (id: string) => sync(() => OfflineStorage.sendAgain(id, MobileAuth)),
 
-    async remove({ id, line, isDraft }: RefusedLine): Promise<void> {
+    /** It leaves the phone when the order has it, or it waits among the writes. */
+    addToOrder: ({ id, late = [] }: RefusedLine) =>
+      run(async () => {
+        const text = late.map((answer) => answer.text).join('\n')
+        const photos = late.flatMap((answer) => answer.photos).filter(isLocal)
+        if (!(await sendToOrders([id.replace('inspection_', '')], { text, photos }))) return
+        await OfflineStorage.deleteDraft(id)
+        await renew()
+      }),
+
+    async remove({ id, line, late }: RefusedLine): Promise<void> {
       const title = t('profile.removeRefused')
       const answer = await confirm({ title, about: line, ok: t('common.delete'), danger: true })
       if (answer === false) return
-      await (isDraft ? OfflineStorage.deleteDraft(id) : OfflineStorage.removeRequest(id))
+      await (late ? OfflineStorage.deleteDraft(id) : OfflineStorage.removeRequest(id))
       await renew()
     },
   }

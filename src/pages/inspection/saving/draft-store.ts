@@ -3,11 +3,12 @@
  * the tenant for whom the screen was opened.
  */
 import * as store from '@/platform/storage/store'
-import type { Owner, WorkOrder } from '@/types'
+import type { LateAnswer, Owner, WorkOrder } from '@/types'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { answersTo, leftOut } from '../checklist/entering'
+import { answersTo } from '../checklist/entering'
 import type { Entries } from '../checklist/entries'
 import { itemKeys, type ChecklistItem } from '../checklist/item'
+import { lateAnswer } from '../checklist/late-answer'
 import { markOf, type Mark } from '../checklist/not-reached'
 import { saidBy } from '../checklist/parts'
 import { log } from '../log'
@@ -22,6 +23,8 @@ export interface InspectionDraft {
   mark?: Mark
   /** The checks on site that were passed. */
   passed?: { gps?: boolean; distance?: number; qr?: boolean }
+  /** What never got into the order. It can't be sent any more: the profile shows it. */
+  late?: LateAnswer[]
 }
 
 /** A copy of the checklist that the draft was entered in. Answers to items that it has lost are no items. */
@@ -200,28 +203,23 @@ export async function changeMark(
   if (before?.synced) await noteSent(orderId, owner, marked)
 }
 
-/**
- * Somebody has completed the order. What never got into it stays on the phone, and its draft tells by the order that it
- * can't be sent any more.
- */
+/** Somebody has completed the order. What never got into it stays on the phone. Answers whether that is news. */
 export async function settleDraft(
   orderId: string,
   owner: Owner,
   workOrder: WorkOrder | null,
   submitted: readonly DraftItem[],
-): Promise<void> {
+): Promise<boolean> {
   const stored = await loadDraft(orderId, owner)
-  if (!stored) return
+  if (!stored) return false
   const theirs = byKey(submitted)
-  const isLost =
-    !stored.synced &&
-    [...byKey(stored.draft.checklist)].some(([key, item]) => {
-      const missing = leftOut(item as ChecklistItem, theirs.get(key) as ChecklistItem | undefined)
-      return Object.keys(missing).length > 0
-    })
-  if (!isLost) await removeDraft(orderId, owner)
-  else if (stored.draft.workOrder?.status !== workOrder?.status)
-    await changeDraft(orderId, owner, (draft) => ({ ...(draft ?? stored.draft), workOrder }))
+  const late = [...byKey(stored.synced ? [] : stored.draft.checklist)].flatMap(([key, item]) =>
+    lateAnswer(item as ChecklistItem, theirs.get(key) as ChecklistItem | undefined),
+  )
+  const isNews = late.length > 0 && JSON.stringify(late) !== JSON.stringify(stored.draft.late)
+  if (!late.length) await removeDraft(orderId, owner)
+  if (isNews) await changeDraft(orderId, owner, (draft) => ({ ...(draft ?? stored.draft), workOrder, late }))
+  return isNews
 }
 
 /** The server has accepted the order: nothing of it stays on the phone. */
