@@ -22,6 +22,8 @@ interface EquipmentReference {
 export interface DeletionTexts {
   noPermission: string
   title: string
+  /** Names the equipment where the message doesn't. */
+  about?: string
   message: string
   ok: string
   done: string
@@ -116,10 +118,11 @@ export function useEquipmentDeletion(options: EquipmentDeletionOptions): Equipme
       const asked = { ...equipment }
       const texts = textsOf(asked)
       if (!requirePermission('equipment:delete', texts.noPermission)) return
-      const { title, message, ok } = texts
+      const { title, about, message, ok } = texts
       let removing: Promise<(() => unknown) | undefined> | undefined
       await confirm({
         title,
+        about,
         message,
         ok,
         danger: true,

@@ -16,6 +16,8 @@ import { useSureWrite } from '@/composables/writing/sure-write'
 import { askToDiscard } from '@/composables/asking/unsaved'
 import type { Page } from '@/platform/screens/pages'
 import { toast } from '@/platform/messages/toast'
+import { equipmentTitle } from '@/records/localized-record'
+import type { Equipment } from '@/types'
 import { path } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
 import { readViewMode, returnToEquipment } from '@/utils/navigation/equipment-screen'
@@ -42,9 +44,10 @@ async function tell(message: string, title: string): Promise<void> {
   else toast(message, { duration: 2000 })
 }
 
-const deletionTexts = (): DeletionTexts => ({
+const deletionTexts = (equipment: Equipment): DeletionTexts => ({
   noPermission: 'equipmentForm.generateNoDeletePermission',
   title: t('equipmentForm.generateDeleteConfirmTitle'),
+  about: equipmentTitle(equipment),
   message: t('equipmentForm.generateDeleteConfirmContent'),
   ok: t('common.confirm'),
   done: t('equipmentForm.generateDeleteSuccess'),
