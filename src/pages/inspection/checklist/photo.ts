@@ -14,10 +14,12 @@ export const originOf = (photo: ItemPhoto): string => photo.local_url || photoUr
 export const getItemPhotos = (item: Partial<ChecklistItem>): ItemPhoto[] =>
   Array.isArray(item.photos) ? item.photos.filter(Boolean) : []
 
+/** From the file on this phone while it has one: in a cellar the server's address shows nothing. */
+export const shownPhoto = (photo: ItemPhoto): string =>
+  displayUrl(originOf(photo)) || displayUrl(photoUrl(photo))
+
 export const getDisplayPhotoUrls = (item: Partial<ChecklistItem>): string[] =>
-  getItemPhotos(item)
-    .map((photo) => displayUrl(photoUrl(photo)))
-    .filter(Boolean)
+  getItemPhotos(item).map(shownPhoto).filter(Boolean)
 
 export function isUploadedInspectionPhoto(photo: Photo | null | undefined): boolean {
   const address = photoUrl(photo)

@@ -1,7 +1,9 @@
 import { expect, it, vi } from 'vitest'
 import { shallowRef } from 'vue'
 import { openQuestion } from '@/composables/asking/confirm'
+import { create, remove } from '@/platform/device/files'
 import type { ChecklistItem } from '../checklist/item'
+import { getDisplayPhotoUrls } from '../checklist/photo'
 import type { Inspection } from '../order'
 import { useItemPhotos } from './photos'
 
@@ -24,4 +26,13 @@ it('removes the one photo that was meant, whatever the server tells of its files
   await openQuestion.value?.answer(true)
   await removing
   expect(item.photos.map(({ url }) => url)).toEqual(['/a.jpg', '/c.jpg'])
+})
+
+it('shows an uploaded photo from the file on this phone, which a cellar needs, as long as there is one', async () => {
+  vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:crack')
+  const local_url = await create(new Blob(['crack']), 'crack.jpg', { keep: true })
+  const item = { photos: [{ url: 'https://server/crack.jpg', local_url }] }
+  expect(getDisplayPhotoUrls(item)).toEqual(['blob:crack'])
+  await remove(local_url)
+  expect(getDisplayPhotoUrls(item)).toEqual(['https://server/crack.jpg'])
 })
