@@ -2,7 +2,7 @@ import { computed, nextTick, onScopeDispose, useId, watch, type ComputedRef, typ
 import { useExclusiveOpen, type ExclusiveOpen } from '@/composables/screen/exclusive-open'
 import { useBackCloses } from './layer'
 
-export interface DropdownProps {
+interface DropdownProps {
   /** Shared with other fields, of which at most one is open. */
   group?: ExclusiveOpen
   /** The field's name in its group. */
@@ -12,7 +12,7 @@ export interface DropdownProps {
   closeOnScroll?: boolean
 }
 
-export interface Dropdown {
+interface Dropdown {
   isOpen: ComputedRef<boolean>
   toggle(): void
   close(): void

@@ -9,7 +9,7 @@ export interface SelectOption {
   level?: number
 }
 
-export interface OptionFilter<T> {
+interface OptionFilter<T> {
   /** What a search looks into; the label unless told otherwise. */
   searchIn?: (option: T) => readonly unknown[]
   /** The most that is listed. */

@@ -1,6 +1,6 @@
 import { rounded } from '@/utils/decimals'
 
-export interface StepperRules {
+interface StepperRules {
   min?: number
   max?: number
   step?: number

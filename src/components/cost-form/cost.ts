@@ -31,7 +31,7 @@ export interface CostEntry {
   cost_date: string
 }
 
-export const emptyCost = (): CostEntry => ({
+const emptyCost = (): CostEntry => ({
   cost_type: null,
   labor_rate_id: '',
   supplier_id: '',

@@ -18,7 +18,7 @@ import { anyHolds } from '@/utils/text/match'
 import { within } from '@/utils/within'
 import { useCountLines, type CountLine } from './lines'
 
-export interface CountTask {
+interface CountTask {
   inventory_id: string
   name?: string | null
   planned_date?: string | null
@@ -26,7 +26,7 @@ export interface CountTask {
 }
 
 /** What differs between the counts. */
-export interface CountKind<L extends CountLine> {
+interface CountKind<L extends CountLine> {
   resource: CountResource
   texts: 'inventory' | 'sparePartInventory'
   isPending(line: L): boolean
@@ -41,7 +41,7 @@ export interface CountKind<L extends CountLine> {
   staysOpen: boolean
 }
 
-export type CountTab = 'all' | 'pending' | 'counted' | 'diff'
+type CountTab = 'all' | 'pending' | 'counted' | 'diff'
 
 /** Servers write 21 as "21.00", and an empty remark as none. */
 const isSame = (now: unknown, sent: unknown) =>

@@ -5,7 +5,7 @@ import { attachedPictures, fieldGroupLabel, type CustomField } from '@/records/c
 import { groupInOrder } from '@/utils/text/group-in-order'
 import { isRecord } from '@/utils/server/replies'
 
-export interface CustomGroup {
+interface CustomGroup {
   label: string
   facts: Fact[]
   /** Attached pictures, by their addresses. */

@@ -8,7 +8,7 @@ const side = 220
 const scale = 2
 const margin = 2
 
-export interface Square {
+interface Square {
   left: number
   top: number
   side: number

@@ -10,7 +10,7 @@ import { failureText, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import type { EquipmentForm } from './record'
 
-export type CodeStatus = 'ok' | 'dup' | ''
+type CodeStatus = 'ok' | 'dup' | ''
 
 export function useCodeCheck(form: Ref<EquipmentForm>, page: Pick<Page, 'isTop'>) {
   const status = ref<CodeStatus>('')

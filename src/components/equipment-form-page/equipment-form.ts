@@ -7,7 +7,7 @@ import { findStructureTemplateId } from '@/utils/text/options'
 import { useLists, useTypeLists } from './lists'
 import { useWriting } from './writing'
 
-export interface FormOptions {
+interface FormOptions {
   /** Without one it is a new equipment. */
   id?: string
   returnTo?: string

@@ -108,7 +108,7 @@ function keyOfName(name: string | undefined, names: LocalizedText, own: string):
 
 // --- The body
 
-export interface Extras {
+interface Extras {
   extra_attributes: unknown
   image_url: string
 }

@@ -1,7 +1,7 @@
 /** What lines of goods come to, as long as their quantities and prices are being typed. */
 import { typedNumber } from '@/utils/text/typed-number'
 
-export interface TypedLine {
+interface TypedLine {
   quantity: string
   unit_price: string
 }

@@ -41,7 +41,7 @@ export function shortStock({ part, quantity }: MaterialEntry): number | null {
   return part && typedNumber(quantity) > part.quantity ? part.quantity : null
 }
 
-export interface BodyOptions {
+interface BodyOptions {
   /** Sent when nothing was noted. */
   notes?: string
   /** The replaced line is named in the list of lines too. */

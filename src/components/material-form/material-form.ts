@@ -28,7 +28,7 @@ import { usePartList, type PartList, type PartScope } from './part-list'
 import { readLabel, readParts, type PartFields } from './parts'
 import type { MaterialTexts } from './texts'
 
-export interface MaterialFormOptions {
+interface MaterialFormOptions {
   /** The order that the parts are for; null while none is chosen. */
   target(): WorkOrder | null
   records: BookedMaterials

@@ -11,14 +11,14 @@ import { filterParts, partCode, readParts, type PartFields } from './parts'
 /** 'bom': what the model of the equipment is built of. */
 export type PartScope = 'bom' | 'all'
 
-export interface PartChoice {
+interface PartChoice {
   value: string
   label: string
   hint: string
   part: SparePartOption
 }
 
-export interface PartListOptions {
+interface PartListOptions {
   /** '' when the order has no equipment: then there is no model to look into. */
   equipmentId(): string
   category(): string

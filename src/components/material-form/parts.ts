@@ -47,7 +47,7 @@ export function stockTone(quantity: number): Tone {
   return quantity > 0 && quantity <= 5 ? 'warning' : 'success'
 }
 
-export interface PartFilter {
+interface PartFilter {
   text?: string
   /** The chosen category with all below it; without it every category. */
   categories?: ReadonlySet<string> | null
@@ -67,7 +67,7 @@ export function filterParts(
   )
 }
 
-export type LabelMeaning =
+type LabelMeaning =
   | { part: SparePartOption }
   /** Known, but not to be chosen here. */
   | { outside: 'bom' | 'category' }
@@ -76,7 +76,7 @@ export type LabelMeaning =
   /** Nothing to look the code up in, or no code at all: the label tells a batch. */
   | { batch: string }
 
-export interface LabelContext {
+interface LabelContext {
   /** The parts offered now, and all that are known. */
   offered: readonly SparePartOption[]
   known: readonly SparePartOption[]

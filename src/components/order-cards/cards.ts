@@ -90,7 +90,7 @@ const countKeys = {
   draft_completed: 'status.draftCompleted',
   completed: 'status.completed',
 }
-export type CountKeys = Partial<typeof countKeys>
+type CountKeys = Partial<typeof countKeys>
 
 /**
  * "Pending 3": a chip for each status in `keys`, quiet when there are none. Orders that wait to be submitted are told

@@ -16,7 +16,7 @@ import { readRecord } from '@/utils/server/replies'
 import { soon } from '@/utils/within'
 import { readApproval, type Paper } from './paper-approval'
 
-export interface PaperActions<T> {
+interface PaperActions<T> {
   page: Page
   /** The namespace of its texts. */
   texts: string

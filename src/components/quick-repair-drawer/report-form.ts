@@ -16,7 +16,7 @@ import {
 
 const type = 'repair'
 
-export interface ReportEntry {
+interface ReportEntry {
   id: string
   owner: Owner
   report: RepairReport

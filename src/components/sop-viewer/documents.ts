@@ -20,7 +20,7 @@ export interface Attachment extends Source {
   name: string
 }
 
-export interface SopDocument {
+interface SopDocument {
   isPdf: boolean
   title: string
   subtitle: string

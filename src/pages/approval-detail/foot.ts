@@ -6,7 +6,7 @@ import { translate } from '@/utils/i18n'
 import type { Decisions } from './decisions'
 import type { Foot } from './rights'
 
-export interface FootContent {
+interface FootContent {
   actions: FootAction[]
   outcome?: Outcome
 }

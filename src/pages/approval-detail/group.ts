@@ -54,7 +54,7 @@ export async function readGroupOrders(
 
 const isCancelled = ({ status }: WorkOrder) => ['cancelled', '已取消'].includes(lower(status ?? ''))
 
-export interface GroupState {
+interface GroupState {
   /** Cancelled ones are left out of the inspection. */
   inspected: GroupOrder[]
   isCompleted: boolean

@@ -8,7 +8,7 @@ import { serverText } from '@/vocabulary/server-texts'
 import type { Tag } from '@/vocabulary/vocabulary'
 import type { Tab } from './lists'
 
-export interface CardData {
+interface CardData {
   title: string
   tags: Tag[]
   /** A line each; what comes second stands at its end. */

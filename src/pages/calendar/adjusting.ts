@@ -57,7 +57,7 @@ interface Times {
   end: string
 }
 
-export interface Adjustment extends Times {
+interface Adjustment extends Times {
   shift: ShiftSchedule
   /** As it was opened, and as it was sent from here. */
   before: Times[]

@@ -33,7 +33,7 @@ export function countByDay(orders: readonly WorkOrder[]): Map<string, number> {
   return new Map(groupInOrder(orders, dateOf).map(({ key, rows }) => [key, cardsOf(rows).length]))
 }
 
-export const cardsOf = (orders: readonly WorkOrder[]): FoldedOrder[] =>
+const cardsOf = (orders: readonly WorkOrder[]): FoldedOrder[] =>
   foldGroups(orders, { status: calendarCount.read })
 
 const told = { duration: 2500 }

@@ -12,7 +12,7 @@ import { apiRequest, getPendingCrossTenantDispatches } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 
-export type DispatchState = 'pending' | 'accepted' | 'rejected'
+type DispatchState = 'pending' | 'accepted' | 'rejected'
 export const dispatchStates = ['pending', 'accepted', 'rejected'] as const
 
 interface DispatchedOrder {

@@ -31,7 +31,7 @@ export interface Family {
 }
 
 /** The type that a new component of a kind gets, '' when there is a choice. */
-export type TypeOfKind = (kind: string) => string
+type TypeOfKind = (kind: string) => string
 
 export const isNew = (row: GenerateDiffRow) => row.action === 'created'
 

@@ -85,7 +85,7 @@ function modelChoice(model: Row): TypeChoice {
   return { value, label: [code, name].filter(Boolean).join(' ') || value }
 }
 
-export type Models = (type: string) => Load<TypeChoice[]>
+type Models = (type: string) => Load<TypeChoice[]>
 
 /** The models of each type, asked for when a component may need them. */
 export function useModels(): Models {

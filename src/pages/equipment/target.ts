@@ -7,7 +7,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import type { EquipmentView } from './view'
 
-export interface TargetOptions {
+interface TargetOptions {
   /** The view's first load, whether it succeeds or not. */
   loaded: Promise<unknown>
   view(): EquipmentView | null

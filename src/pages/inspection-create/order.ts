@@ -81,8 +81,7 @@ export function createdText(reply: unknown, count: number): string {
   })
 }
 
-export const userIdOf = (user: User | null): string =>
-  String(user?.user_id || user?.id || user?.username || '')
+const userIdOf = (user: User | null): string => String(user?.user_id || user?.id || user?.username || '')
 
 /** Whom the order can be given to. The user, and whoever is chosen already, can always be. */
 export function assigneeChoices(

@@ -19,7 +19,7 @@ import { firstText, readList } from '@/utils/server/replies'
 import { newestFirst, readAlert, type LinkedRequest, type StockAlert } from './alert'
 
 export const alertStates = ['active', 'processing', 'resolved', 'all'] as const
-export type AlertState = (typeof alertStates)[number]
+type AlertState = (typeof alertStates)[number]
 
 const t = (key: string, params?: Record<string, unknown>) => translate(`inventoryAlerts.${key}`, params)
 const log = (level: 'warn' | 'error', what: string, error: unknown) =>

@@ -6,7 +6,7 @@ import { MobileTenant } from '@/utils/mobile-tenant'
 import type { Credentials } from '@/utils/server/credentials'
 import { requestSession, type SignInReply } from './requests'
 
-export interface SignIn extends Credentials {
+interface SignIn extends Credentials {
   tenant: Tenant
   /** All that these credentials open. */
   tenants: readonly Tenant[]
@@ -14,7 +14,7 @@ export interface SignIn extends Credentials {
 }
 
 /** What went wrong, by its text. */
-export type SignInProblem = 'login.loginFailed' | 'login.notKept'
+type SignInProblem = 'login.loginFailed' | 'login.notKept'
 
 /** Global users may enter more tenants than their credentials named. */
 function tenantsOf(reply: SignInReply): Tenant[] | null {

@@ -65,7 +65,7 @@ async function fetchMarkdown(url: string): Promise<string> {
   return reply.body
 }
 
-export interface ManualDocument {
+interface ManualDocument {
   /** The language that it is written in. */
   locale: DocsLocale
   url: string

@@ -31,7 +31,7 @@ const logEvery = 15_000
 /** A tick that comes later than this was held back, by the browser or by a busy phone. */
 const longestTick = 1500
 
-export interface StudyCourse {
+interface StudyCourse {
   course_id: string
   name: string
 }

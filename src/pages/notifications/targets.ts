@@ -8,7 +8,7 @@ import { findEquipmentCalled } from '@/records/find-equipment'
 import { takeOnce } from '@/utils/navigation/markers'
 import type { AlertDrawers } from './alerts'
 
-export interface Targets {
+interface Targets {
   host: OverlayHost
   alerts: AlertDrawers
   /** The main tab that is lit here. */

@@ -55,7 +55,7 @@ function inPlace<T extends PartLine>(lines: readonly T[], code: string): T[] {
   return whole.length ? whole : holding
 }
 
-export type Scanned<T> =
+type Scanned<T> =
   | { line: T }
   /** The list is narrowed down to this word. */
   | { found: 'several' | 'place' | 'none'; keyword: string }

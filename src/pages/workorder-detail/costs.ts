@@ -43,4 +43,3 @@ export function useCosts(orderId: string) {
     renew,
   }
 }
-export type Costs = ReturnType<typeof useCosts>

@@ -21,7 +21,7 @@ export interface Note {
   created_at?: string
   offline?: boolean
 }
-export type NoteType = keyof typeof noteType.words
+type NoteType = keyof typeof noteType.words
 
 export function useNotes(orderId: string) {
   const isOpen = ref(false)

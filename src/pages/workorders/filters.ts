@@ -5,7 +5,7 @@ import { translate } from '@/utils/i18n'
 import { markedTypes } from '@/vocabulary/inspection-types'
 import { orderType } from '@/vocabulary/order-types'
 
-export const statusKeys = {
+const statusKeys = {
   all: 'tasks.statusAll',
   pending: 'tasks.statusPending',
   pending_approval: 'tasks.statusPendingApproval',

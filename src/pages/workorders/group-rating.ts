@@ -19,7 +19,7 @@ import { soon } from '@/utils/within'
 import { refusalWords } from '@/vocabulary/refusals'
 import { isRateable, isRateableInBatch } from '@/vocabulary/order-status'
 
-export interface RatingRow {
+interface RatingRow {
   order: WorkOrder
   /** 0 is none yet. */
   stars: number
@@ -35,12 +35,7 @@ export const withDefault = (rows: readonly RatingRow[], before: number, stars: n
   rows.map((row) => (row.stars === 0 || row.stars === before ? { ...row, stars } : row))
 
 /** Shows the rating on the card at once, also while it waits for the network. */
-export function markRated(
-  group: HierarchyGroup,
-  id: string,
-  rating: number,
-  isWaiting: boolean,
-): HierarchyGroup {
+function markRated(group: HierarchyGroup, id: string, rating: number, isWaiting: boolean): HierarchyGroup {
   const told = group.rating_summary
   const pending = told?.pending_count
   return {

@@ -9,7 +9,7 @@ import { firstText, isRecord, readList, type Row } from '@/utils/server/replies'
 import { resolveFileUrl } from '@/utils/session/server-address'
 import type { EquipmentScreen, EquipmentView } from '../view'
 
-export interface PlacedEquipment extends Equipment {
+interface PlacedEquipment extends Equipment {
   /** Percent of the plan's width and height. */
   floorplan_x: number
   floorplan_y: number

@@ -10,7 +10,7 @@ const inOneGo = 10
 
 export const tagKey = ({ name, isPale, colour, text }: TagLook) => [isPale, name, text, colour].join('|')
 
-export type DrawTag = (look: TagLook) => TagPicture | null
+type DrawTag = (look: TagLook) => TagPicture | null
 
 /** Draws in the app's font, as sharp as the screen. */
 export function tagDrawer(): DrawTag {
@@ -20,7 +20,7 @@ export function tagDrawer(): DrawTag {
   return (look) => generateMarkerTagIcon(canvas, look, font, devicePixelRatio)
 }
 
-export type Tags = ReadonlyMap<string, TagPicture | null>
+type Tags = ReadonlyMap<string, TagPicture | null>
 
 /** By their key; null for one that couldn't be drawn. */
 export function useTags(looks: () => readonly TagLook[], draw: DrawTag): Readonly<ShallowRef<Tags>> {
