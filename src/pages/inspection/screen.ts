@@ -289,7 +289,10 @@ export function useInspectionCore(): InspectionCore {
     }
     isCatchingUp = false
   }
-  useTimer().every(30_000, () => void keepUp())
+  useTimer().every(30_000, () => {
+    void keepUp()
+    if (page.isShowing() && mayReachServer(owner)) void group.complete()
+  })
   /** A colleague may submit the order the next moment. */
   const pause = usePause(keepUp, 2000)
   onScopeDispose(system.onNetwork((online) => online && void catchUp().then(completeParts)))

@@ -26,7 +26,7 @@ vi.mock('@/utils/api', async (original) => ({
   getGroupWorkOrders: vi.fn(),
   getWorkOrder: vi.fn(),
   getWorkOrderChecklist: vi.fn(),
-  getChecklistDraft: async () => ({}),
+  getChecklistDraft: vi.fn(async () => ({})),
 }))
 
 beforeAll(() => ensureTexts())
@@ -121,6 +121,22 @@ it('a group opens with what the phone has when the server is silent, as planned,
   expect(await first).toBe('P-1')
   answer([order('P-1', 1), order('P-2', 2), order('P-3', 3)])
   await vi.waitFor(() => expect(group.children.map(({ id }) => id)).toEqual(['P-1', 'P-2', 'P-3']))
+})
+
+it('a group learns what a colleague has filled in meanwhile, and shows what was found there', async () => {
+  const orders = ['C-1', 'C-2'].map((id) => ({ work_order_id: id, status: 'in-progress' }) as WorkOrder)
+  vi.mocked(api.getGroupWorkOrders).mockResolvedValueOnce(orders)
+  const wanted = { workOrderId: '', isBatch: true, groupId: 'G-3', groupName: '', workOrderIds: [] }
+  const group = createGroup(wanted, currentOwner(), () => undefined)
+  await group.load()
+  vi.mocked(api.getGroupWorkOrders).mockResolvedValueOnce([
+    orders[0]!,
+    { ...orders[1]!, draft_completed: true },
+  ])
+  const checklist = [{ item_id: 1, completed: true, verdict: 'replace' }]
+  vi.mocked(api.getChecklistDraft).mockResolvedValueOnce({ checklist })
+  await group.complete()
+  await vi.waitFor(() => expect(group.children.map(getBatchWorkOrderStatus)).toEqual(['', 'replace']))
 })
 
 it.each([undefined, 403, 404])('a group waits for an order that could not be loaded: %s', async (status) => {

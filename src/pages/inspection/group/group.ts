@@ -10,7 +10,7 @@ import { meetCompletion } from '../opened'
 import { isFinishedOrder, type Inspection } from '../order'
 import { log } from '../log'
 import type { Wanted } from '../query'
-import { batchCompletedCount, canSubmitGroup, newChild, type Child } from './child'
+import { batchCompletedCount, canSubmitGroup, isBatchWorkOrderDone, newChild, type Child } from './child'
 import { askGroup, loadChild, loadGroup, prefetchSnapshot, readDraftState } from './loading'
 
 export interface Group {
@@ -21,7 +21,7 @@ export interface Group {
   readonly canSubmit: ComputedRef<boolean>
   /** Answers the first order's id; '' when the orders could not be found out. */
   load(): Promise<string>
-  /** Adds the orders that nobody could tell without a network. */
+  /** Adds the orders that nobody could tell without a network, and learns what colleagues have filled in. */
   complete(): Promise<void>
   /** Asks again for one that could not be loaded. */
   loadAgain(id: string): Promise<void>
@@ -101,6 +101,10 @@ export function createGroup(
     const child = childOf(id)
     if (!child || !record) return
     child.record = record
+    // One that was open before takes in what the server has.
+    find(id)
+      ?.send()
+      .catch(() => {})
     void readAgain(id)
   }
 
@@ -128,11 +132,13 @@ export function createGroup(
     },
 
     async complete() {
-      if (!isPart) return
+      if (!groupId || (!isPart && children.every(isBatchWorkOrderDone))) return
       const found = await askGroup(groupId).catch((error: unknown) =>
         log('group not completed:', groupId, error),
       )
-      if (found) await add(found)
+      if (!found) return
+      await add(found)
+      for (const child of found) if (child.complete && !childOf(child.id)?.complete) renew(child)
     },
 
     async loadAgain(id) {

@@ -12,7 +12,7 @@ import { loadDraft } from '../saving/draft-store'
 import { askServerDraft } from '../saving/sending'
 import { log } from '../log'
 import { saveInspectionSnapshot } from '../saving/snapshot'
-import { newChild, statusFromDraft, type Child } from './child'
+import { isBatchWorkOrderServerDone, newChild, statusFromDraft, type Child } from './child'
 
 const keepCopies = (orders: WorkOrder[]) =>
   OfflineStorage.cacheWorkOrders(orders).catch((error: unknown) => log('orders not cached:', error))
@@ -80,17 +80,21 @@ export async function loadGroup(
   return { found: await inTime(askGroup(groupId), fromPhone, late), isPart }
 }
 
-/** What was entered for an order that isn't open. The server is asked only when the phone has nothing. */
+/** What was entered for an order that isn't open. The server is asked only when the phone knows less. */
 export async function readDraftState(child: Child, owner: Owner): Promise<Partial<Child>> {
   const stored = await loadDraft(child.id, owner)
   const own = stored?.draft.checklist ?? []
   const na = reasonOf(stored?.draft.mark, own)
-  if (child.complete) return { na }
-  if (own.length) return { na, ...statusFromDraft(own) }
+  if (isBatchWorkOrderServerDone(child.record)) return { na }
+  // Where the server knows that everything is answered, its draft tells what was found.
+  const isKnown = (state: Pick<Child, 'complete'>) => state.complete || !child.complete
+  const state = statusFromDraft(own)
+  if (own.length && isKnown(state)) return { na, ...state }
   const theirs = await askServerDraft(child.id).catch((error: unknown) =>
     log('draft of the server not read:', child.id, error),
   )
-  return { na, ...statusFromDraft(theirs?.checklist ?? null) }
+  const found = statusFromDraft(theirs?.checklist ?? null)
+  return { na, ...(isKnown(found) && found) }
 }
 
 /** Fetches a checklist ahead: in the cellar there may be no network. */
