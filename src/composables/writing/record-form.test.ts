@@ -188,6 +188,26 @@ it('ends a form that an earlier try has made after all, before it offers the sam
   expect([stored.length, form.isOpen.value]).toEqual([1, false])
 })
 
+it('ends by itself when the app was closed while it was saved: the next one would be written over it', async () => {
+  const first = await open()
+  first.form.form.value.title = 'Rope'
+  vi.spyOn(server, 'create').mockImplementationOnce(async (body) => {
+    stored.push({ ...body, id: 'R-1', created_by: 'U-1' })
+    return new Promise(() => {})
+  })
+  void first.form.save()
+  await vi.waitFor(() => expect(stored).toHaveLength(1))
+  await OfflineStorage.getAllDrafts()
+  first.close()
+  await flushPromises()
+
+  const { form } = await open()
+  await vi.waitFor(() =>
+    expect(done.mock.calls).toMatchObject([[{ id: 'R-1', isNew: true, isFormer: false }]]),
+  )
+  expect(form.isOpen.value).toBe(false)
+})
+
 it('keeps what two people have changed, and asks about what both have', async () => {
   const lines = [line('rope'), line('hook'), line('belt')]
   stored = [{ ...empty(), title: 'Stock', lines, id: 'R-1', created_by: 'U-1' }]

@@ -208,6 +208,24 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     }
   }
 
+  let ending: Promise<boolean> | undefined
+  async function findEnd(): Promise<boolean> {
+    if (!tried.unsure.create) return false
+    const held = () => JSON.stringify(changesIn(form.value, opened.value))
+    const written = held()
+    const made = await soon(create.findMade())
+    if (!made || !isOpen.value || busy.value || held() !== written) return false
+    delete tried.unsure.create
+    const isFormer = !isSameBody(made.body, bodyOf(form.value))
+    await run(() => finish({ ...made, isNew: true, isFormer }), { hold: Boolean })
+    return true
+  }
+  /**
+   * When an earlier try has arrived, the form ends as if that were answered now. Answers whether it does. To be called by
+   * a form that can't offer once more what has gone into its record.
+   */
+  const endArrived = () => (ending ??= findEnd().finally(() => (ending = undefined)))
+
   /** Without `now` it is a new one. `place` names its draft where several records share one form. */
   async function open(editing = '', filled = empty(), now?: R, place = editing || 'new'): Promise<void> {
     form.value = filled
@@ -216,7 +234,10 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     before = now ? copy([bodyOf(filled), said(now)]) : []
     isAnother = 'create' in tried.unsure
     isOpen.value = true
-    await draft.open(place, editing ? undefined : run)
+    const isBack = await draft.open(place, editing ? undefined : run)
+    const sent = tried.sent?.at(-1)
+    // The app was closed in the middle: whoever writes the next one would write it over this.
+    if (isBack && !id.value && sent && isSameBody(sent as B, bodyOf(form.value))) void endArrived()
   }
 
   return {
@@ -235,20 +256,7 @@ export function useRecordForm<F extends object, R extends object, B extends obje
       Object.assign(form.value, Object.fromEntries(free))
       Object.assign(opened.value, copy(usual))
     },
-    /**
-     * For a form that can't offer once more what goes into its record: when an earlier try has arrived, it ends as if that
-     * were answered now. Answers whether it does.
-     */
-    async endArrived(): Promise<boolean> {
-      if (!tried.unsure.create) return false
-      const written = JSON.stringify(form.value)
-      const made = await soon(create.findMade())
-      if (!made || !isOpen.value || busy.value || JSON.stringify(form.value) !== written) return false
-      delete tried.unsure.create
-      const isFormer = !isSameBody(made.body, bodyOf(form.value))
-      await run(() => finish({ ...made, isNew: true, isFormer }), { hold: Boolean })
-      return true
-    },
+    endArrived,
     save: () =>
       run(
         async () => {

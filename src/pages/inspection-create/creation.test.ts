@@ -77,6 +77,8 @@ it.each([true, false])(
     })
     vi.mocked(getNewestOrderIds)
       .mockResolvedValueOnce([])
+      // Nor when the form is opened again.
+      .mockRejectedValueOnce(new RequestError('no network'))
       .mockRejectedValueOnce(new RequestError('no network'))
     await first.creation.save()
     await first.creation.discard()
