@@ -44,8 +44,6 @@ export interface OrderDrawerOptions {
   booksOnce?: boolean
   star?: FavoriteOptions
   texts?: {
-    /** Text key told when an order has no id; null says nothing. */
-    missingId?: string | null
     loadFailed?: string
     approval?(): ApprovalTexts
   }
@@ -63,12 +61,8 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     canStart = mayStart,
     openList = openGroupList,
     features = ['sop', 'star', 'material', 'approvals'],
+    texts: { loadFailed = 'common.loadFailed', approval: approvalTexts } = {},
   } = options
-  const texts = {
-    missingId: 'home.workOrderIdMissing',
-    loadFailed: 'common.loadFailed',
-    ...options.texts,
-  }
 
   const visible = ref(false)
   const materialVisible = ref(false)
@@ -108,9 +102,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     options.star,
   )
 
-  const tellMissing = () => {
-    if (texts.missingId) toast(translate(texts.missingId))
-  }
+  const tellMissing = () => toast(translate('home.workOrderIdMissing'))
 
   function close(): void {
     visible.value = materialVisible.value = lacksRest.value = false
@@ -139,7 +131,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     lacksRest.value = full.failed.value && isTelling(first) && !isRefusal(statusOf(error))
     if (found || lacksRest.value) return
     close()
-    toast(translate(texts.loadFailed))
+    toast(translate(loadFailed))
   }
 
   function completeAgain(): void {
@@ -162,10 +154,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
     row: OrderRecord,
     isFetched = fetches.includes(isGroup(row) ? 'group' : 'order'),
   ): Promise<void> {
-    if (isFetched && !idOf(row)) {
-      if (!isGroup(row)) tellMissing()
-      return
-    }
+    if (isFetched && !idOf(row)) return tellMissing()
     const card =
       isFetched && isGroup(row)
         ? placeholderGroup(row.hierarchy_group_id, groupTitle(row, { plan: true }), row)
@@ -184,7 +173,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   function changed(shown: OrderRecord): void {
     if (record.value && idOf(record.value) === idOf(shown)) close()
   }
-  const approval = useDrawerApproval(record, changed, texts.approval)
+  const approval = useDrawerApproval(record, changed, approvalTexts)
 
   return {
     visible: readonly(visible),

@@ -165,7 +165,7 @@ describe('starting', () => {
     ['an unapproved order', startWork('home'), order('W-1', { approval_status: 'pending' }), null, []],
     ['a group', startWork('home'), pair, ['inspection', inspection], ['W-1']],
     ['a group where only its first order is shown', showWork(), pair, detail, []],
-    ['a group without orders', showWork({ missing: 'no.orders' }), group('G-1'), null, []],
+    ['a group without orders', showWork(), group('G-1'), null, []],
     ['nothing where nothing can be started', undefined, order('W-1'), null, []],
   ])('%s', async (_, start, row, opened, started) => {
     const { drawer, showOrder } = hostOf({ start })

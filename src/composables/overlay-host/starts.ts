@@ -80,25 +80,11 @@ export function startWork(from: string, isWaiting?: (status: unknown) => boolean
 }
 
 /** Only shows the work: an order's detail, and for a group that of its first order or the list of groups. */
-export function showWork({
-  groups = 'firstOrder',
-  missing,
-}: {
-  groups?: 'firstOrder' | 'list'
-  /** Text key told when there is no order to show. */
-  missing?: string
-} = {}): StartAction {
+export function showWork(groups: 'firstOrder' | 'list' = 'firstOrder'): StartAction {
   return async (record) => {
-    if (isGroup(record) && groups === 'list') {
-      openGroupList()
-      return true
-    }
     const order = isGroup(record) ? firstChild(record) : record
-    if (!order?.work_order_id) {
-      if (missing) toast(translate(missing))
-      return false
-    }
-    await openDetail(order)
+    if (isGroup(record) && groups === 'list') openGroupList()
+    else if (order) await openDetail(order)
     return true
   }
 }

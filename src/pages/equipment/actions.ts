@@ -1,5 +1,5 @@
 /** What the user does with an equipment: the popup with its drawers, and the ways to the other equipment screens. */
-import { startWork, useOverlayHost, type OverlayHost } from '@/composables/overlay-host'
+import { startWork, useOverlayHost } from '@/composables/overlay-host'
 import * as pages from '@/platform/screens/pages'
 import type { Equipment } from '@/types'
 import { translate } from '@/utils/i18n'
@@ -21,14 +21,13 @@ export function useEquipmentHost(options: {
   deleted(equipment: Equipment): unknown
 }) {
   const { filters, view, deleted } = options
-  const host: OverlayHost = useOverlayHost({
+  return useOverlayHost({
     fetches: ['order', 'group'],
     start: startWork('equipment', canStartOrder),
     names: 'asSent',
     booksOnce: true,
     star: { source: 'equipment' },
     texts: {
-      missingId: null,
       approval: () => ({
         notFound: translate('tasks.approvalNotFound'),
         noRecord: translate('tasks.approvalNotFound'),
@@ -41,7 +40,6 @@ export function useEquipmentHost(options: {
     },
     popup: {
       rowKeepsPopup: true,
-      closed: () => host.drawer.close(),
       edit(equipment_id) {
         saveFilters(filters, view())
         void pages.push('equipment-edit', { equipment_id })
@@ -54,5 +52,4 @@ export function useEquipmentHost(options: {
     },
     report: { hidesPopup: true },
   })
-  return host
 }
