@@ -1,6 +1,5 @@
 /** What the form offers to choose from. */
 import { computed } from 'vue'
-import type { SelectOption } from '@/components/base/select-options'
 import { useCustomers } from '@/composables/reading/customers'
 import { useOptions, type Options } from '@/composables/reading/options'
 import { pickLocalizedText } from '@/records/localized-record'
@@ -99,9 +98,3 @@ export function templateName(id: string, categories: readonly TreeOption[]): str
   const binding = categories.find(({ raw }) => firstText(raw, ['structure_template_id']) === id)
   return id && binding ? firstText(binding.raw, ['structure_template_name', 'template_name']) || id : ''
 }
-
-/** A list whose first entry empties the field. */
-export const withUnset = <T extends SelectOption>(options: readonly T[], label: string): SelectOption[] => [
-  { value: '', label },
-  ...options,
-]
