@@ -260,6 +260,8 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     save: () =>
       run(
         async () => {
+          // It has ended by itself, and is just closing.
+          if (!isOpen.value) return false
           // Another tenant may be chosen before all is ready.
           const owner = currentOwner()
           const problem = (await record.ready?.(form.value)) || record.problem(form.value)

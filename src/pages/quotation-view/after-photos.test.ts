@@ -49,7 +49,9 @@ async function open() {
   mountScreen(view, 'quotation-view')
   await flushPromises()
 }
-const add = () => photos.add(shown.groups.value[0]!, ['local://own' as LocalFile])
+/** Each file is uploaded once, however many ask for it. */
+let files = 0
+const add = () => photos.add(shown.groups.value[0]!, [`local://own/${++files}` as LocalFile])
 
 test('photos that a colleague has added meanwhile stay, whatever is added or removed here', async () => {
   stored = ['/old.jpg']

@@ -1,5 +1,6 @@
-import { beforeEach, expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { flushPromises } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, type EffectScope } from 'vue'
 import { useCostForm } from '@/components/cost-form/cost'
 import { addWorkOrderCostItem, apiRequest, getWorkOrderCostItems, updateWorkOrderCostItem } from '@/utils/api'
 import { OfflineStorage } from '@/utils/offline-storage'
@@ -13,13 +14,26 @@ vi.mock('@/utils/api', () => ({
   updateWorkOrderCostItem: vi.fn(),
 }))
 
-const costs = () => effectScope().run(() => useCosts('WO-1'))!
+const scopes: EffectScope[] = []
+function run<T>(use: () => T): T {
+  const scope = effectScope()
+  scopes.push(scope)
+  return scope.run(use)!
+}
+const costs = () => run(() => useCosts('WO-1'))
 const fill = ({ form }: ReturnType<typeof costs>) =>
   Object.assign(form.form.value, { cost_type: 'other', unit_price: '50' })
 
 beforeEach(() => {
-  vi.clearAllMocks()
+  vi.resetAllMocks()
   vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(async () => {
+  for (const scope of scopes.splice(0)) scope.stop()
+  // A form that was sent before the phone had told what it holds is stored only then.
+  await OfflineStorage.getAllDrafts()
+  await flushPromises()
+  await OfflineStorage.clearAll()
 })
 
 it('books a cost once, also when its reply is lost and the lines are read before the next try', async () => {

@@ -1,5 +1,5 @@
 /** What the orders of a group cost: all lines together, or those of one order, which can be changed. */
-import { computed, shallowRef } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
 import { lineId, useCostForm, useCostOptions, withLine, type CostLine } from '@/components/cost-form/cost'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
@@ -79,6 +79,11 @@ export function useGroupCosts() {
     },
   )
   const busy = computed(() => form.busy.value || removing.busy.value)
+  // What comes after a line is the next one of the same order.
+  watch(
+    () => form.isOpen.value || form.busy.value,
+    (isUsed) => !isUsed && group.value && target.value && void form.open(),
+  )
 
   function pick(order: WorkOrder | null): void {
     void form.discard()
@@ -127,8 +132,6 @@ export function useGroupCosts() {
     async submit(): Promise<void> {
       if (!target.value) return toast(t('selectWO'))
       await form.save()
-      // The next line of the same order.
-      if (!form.isOpen.value && group.value) void form.open()
     },
     async remove(line: CostLine): Promise<void> {
       const id = target.value?.work_order_id
