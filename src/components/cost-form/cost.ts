@@ -64,16 +64,17 @@ function costProblem({ cost_type, quantity, unit_price }: CostEntry): string {
   return typedNumber(unit_price) > 0 ? '' : t('unitPriceInvalid')
 }
 
-const costBody = (entry: CostEntry) => ({
-  cost_type: entry.cost_type,
-  description: entry.description.trim(),
-  quantity: typedNumber(entry.quantity),
-  unit_price: typedNumber(entry.unit_price),
-  labor_rate_id: entry.labor_rate_id || undefined,
-  supplier_id: entry.supplier_id || undefined,
-  receipt_no: entry.receipt_no.trim(),
-  cost_date: entry.cost_date,
-})
+const costBody = (entry: CostEntry) =>
+  ({
+    cost_type: entry.cost_type,
+    description: entry.description.trim(),
+    quantity: typedNumber(entry.quantity),
+    unit_price: typedNumber(entry.unit_price),
+    labor_rate_id: entry.labor_rate_id || undefined,
+    supplier_id: entry.supplier_id || undefined,
+    receipt_no: entry.receipt_no.trim(),
+    cost_date: entry.cost_date,
+  }) satisfies Record<keyof CostEntry, unknown>
 
 type CostBody = ReturnType<typeof costBody>
 

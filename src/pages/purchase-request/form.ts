@@ -104,12 +104,15 @@ export function formProblem(form: RequestForm): string {
 
 /** What has no value isn't sent. */
 export function requestBody(form: RequestForm) {
-  const items = chosen(form).map((line) => ({
-    spare_part_id: line.spare_part_id,
-    spare_part_name: line.spare_part_name,
-    quantity: typedNumber(line.quantity) || 1,
-    unit_price: typedNumber(line.unit_price),
-  }))
+  const items = chosen(form).map(
+    (line) =>
+      ({
+        spare_part_id: line.spare_part_id,
+        spare_part_name: line.spare_part_name,
+        quantity: typedNumber(line.quantity) || 1,
+        unit_price: typedNumber(line.unit_price),
+      }) satisfies Record<Exclude<keyof FormLine, 'key'>, unknown>,
+  )
   const names = items.map((item) => item.spare_part_name).join('、')
   return {
     title: form.title.trim() || `${t('defaultTitlePrefix')} - ${names}`,
@@ -121,7 +124,7 @@ export function requestBody(form: RequestForm) {
     supplier_id: form.supplier_id || undefined,
     expected_date: dayOf(form.expected_date) || undefined,
     remark: form.remark || undefined,
-  }
+  } satisfies Record<Exclude<keyof RequestForm, `${string}_label`>, unknown>
 }
 export type RequestBody = ReturnType<typeof requestBody>
 

@@ -181,19 +181,23 @@ export const photosBody = (before: string[], after: string[]) => ({
   after_images: after,
 })
 
-export const itemBody = (row: QuotationEditorRow, order: string) => ({
-  part_id: row.part_id,
-  part_code: row.part_code,
-  part_name: row.part_name,
-  part_name_i18n: row.part_name_i18n,
-  part_spec: row.part_spec,
-  quantity: typedNumber(row.quantity),
-  unit_price: typedNumber(row.unit_price),
-  source_key: row._sourceKey || row._groupKey || row._rowKey,
-  source_report_id: row.source_report_id,
-  source_work_order_id: order || null,
-  source_check_item: row.source_check_item,
-  source_check_item_i18n: row.source_check_item_i18n,
-  mechanism_type: row.mechanism_type,
-  ...photosBody(row.before, row.after),
-})
+/** The compiler asks for each field that is neither the form's own nor one of the finding. */
+type Written = Exclude<keyof QuotationEditorRow, keyof Source | Phase | `_${string}` | 'price_of_part'>
+
+export const itemBody = (row: QuotationEditorRow, order: string) =>
+  ({
+    part_id: row.part_id,
+    part_code: row.part_code,
+    part_name: row.part_name,
+    part_name_i18n: row.part_name_i18n,
+    part_spec: row.part_spec,
+    quantity: typedNumber(row.quantity),
+    unit_price: typedNumber(row.unit_price),
+    source_key: row._sourceKey || row._groupKey || row._rowKey,
+    source_report_id: row.source_report_id,
+    source_work_order_id: order || null,
+    source_check_item: row.source_check_item,
+    source_check_item_i18n: row.source_check_item_i18n,
+    mechanism_type: row.mechanism_type,
+    ...photosBody(row.before, row.after),
+  }) satisfies Record<Written, unknown> & Record<string, unknown>
