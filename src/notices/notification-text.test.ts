@@ -97,6 +97,16 @@ test('a title is shown in the language of the user, else as the server wrote it'
   expect(notificationTexts({ title_key: 'notification.nowhere', title: '原文' }).title).toBe('原文')
 })
 
+test.each([
+  ['zh-CN', '您的审批申请审批通过: 工单审批：DT-01'],
+  ['en', 'Your approval request was approved: Work Order Approval: DT-01'],
+  ['ja', '承認申請が承認されました: 作業指示承認：DT-01'],
+])('an approved request is told in one sentence: %s', async (locale, title) => {
+  await setLocale(locale)
+  const sent = { business_type: 'approval_approved', title: '审批通过：工单审批：DT-01' }
+  expect(notificationTexts(withNotificationKeys(sent)).title).toBe(title)
+})
+
 test('a dispatch note carries the label of the language, once', async () => {
   expect(formatDispatchNote('[派单备注：带安全带]')).toBe('派单备注：带安全带')
   await setLocale('en')

@@ -17,7 +17,7 @@ const absent = (value: unknown): boolean => value === undefined || value === nul
 
 // ── What the free text says ───────────────────────────────────────────────────────────────────────────────────
 
-const afterColon = (value: unknown): string => text(value).split(/[:：]/).slice(1).join(':').trim()
+const afterColon = (value: unknown): string => /[:：]([^]*)/.exec(text(value))?.[1]?.trim() ?? ''
 
 const quoted = (value: unknown): string => /[「“"]([^」”"]+)[」”"]/.exec(text(value))?.[1]?.trim() ?? ''
 
@@ -208,7 +208,7 @@ export function deriveNotificationKeys(n: Fields): Required<NotificationTextKeys
     fill(title, 'approval_no', localizeApprovalTitlePrefix(approvalNo(n)), 'empty')
   }
   if (titleKey === 'notification.approval.approved.title') {
-    fill(title, 'status', translate('approval.statusApproved'))
+    fill(title, 'status', translate('notification.approval.approved.status'))
   }
   const orderTitle = localizeApprovalTitlePrefix(quoted(n.body) || named)
   fill(title, 'wo_title', orderTitle)

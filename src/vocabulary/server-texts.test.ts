@@ -6,6 +6,7 @@ import { serverText } from './server-texts'
 it.each([
   ['组合工单审批：QD-02 钢丝绳更换', 'Grouped Work Order Approval: QD-02 钢丝绳更换'],
   ['备件出库：制动闸瓦 × 2', 'Spare Parts Issuing: 制动闸瓦 × 2'],
+  ['创建工单', 'Work order created'],
   ['评价 3 星', 'Rated 3 / 5'],
   ['夜班', 'Night'],
   ['知识库 · 起重设备', 'Knowledge Base · 起重设备'],

@@ -15,9 +15,9 @@ const beginnings: [words: RegExp, key: string][] = [
   [/^重新提交$/, 'approval.resubmit'],
   [/^申请人(?= )/, 'approval.applicant'],
   // What was done about a work order, and by whom.
-  [/^创建工单$/, 'inspectionCreate.submit'],
-  [/^开始处理$/, 'workorderDetail.startHandle'],
-  [/^完成工单$/, 'workorderDetail.completeWorkOrder'],
+  [/^创建工单$/, 'inspectionCreate.createdSingle'],
+  [/^开始处理$/, 'workorderDetail.startSuccess'],
+  [/^完成工单$/, 'workorderDetail.completeSuccess'],
   [/^评价 (?<stars>\d) 星$/, 'workorderDetail.rating.given'],
   [/^系统$/, 'common.system'],
   // The usual shifts.

@@ -214,9 +214,7 @@ describe('texts and reasons', () => {
   it('names an item in English without corner brackets', async () => {
     onTestFinished(async () => void (await setLocale('zh-CN')))
     await setLocale('en')
-    expect(getSubmitBlockReasons([text({ required: true })])).toEqual([
-      '项: Please complete all required items',
-    ])
+    expect(getSubmitBlockReasons([text({ required: true })])).toEqual(['项: Required item not completed'])
     expect(refusedPhotoText('Hook')).toBe('Hook: The server refused a photo. Delete it and take another')
   })
 
