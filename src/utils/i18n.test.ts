@@ -60,6 +60,23 @@ it('fills placeholders in one pass and says which key has no text', async () => 
 })
 
 it.each([
+  ['home.deviceCount', { count: 1 }, '1 device'],
+  ['home.deviceCount', { count: '1' }, '1 device'],
+  ['home.deviceCount', { count: 0 }, '0 devices'],
+  ['equipmentForm.generateSuccess', { created: 2, skipped: 1 }, 'Generated 2 child items, skipped 1'],
+  ['calendar.taskUnit', { count: 1 }, 'task'],
+  ['calendar.taskUnit', {}, 'tasks'],
+  [
+    'notification.dispatch.batchCreated.title',
+    { wo_title: 'Hall 1 | Crane', count: 1 },
+    'Batch dispatch received: Hall 1 | Crane (1 sub-work order)',
+  ],
+])('counts in English: %s %o', async (key, params, text) => {
+  await setLocale('en')
+  expect(translate(key, params)).toBe(text)
+})
+
+it.each([
   ['EN_us', 'en'],
   ['ja_JP', 'ja'],
   ['zh_Hant_TW', 'zh-CN'],

@@ -83,6 +83,18 @@ export async function setLocale(code: string): Promise<Locale> {
   return next
 }
 
+/**
+ * Of "{count} task | {count} tasks" the first is for one: by the first number that the text names, else by `count`.
+ * Names may hold " | ", too: they are filled in later.
+ */
+function formFor(text: string, params: Record<string, unknown>): string {
+  const [, one, many] = /^(.+?) \| (.+)$/s.exec(text) ?? []
+  if (!one || !many) return text
+  const named = Array.from(many.matchAll(/\{(\w+)\}/g), ([, param]) => String(params[param!]))
+  const number = named.find((value) => /^\d+$/.test(value)) ?? params.count
+  return Number(number) === 1 ? one : many
+}
+
 /** The text of "namespace.key" with its "{placeholders}" filled in. A key without a text is returned as it is. */
 export function translate(key: string, params: Record<string, unknown> = {}): string {
   if (!key) return ''
@@ -96,7 +108,7 @@ export function translate(key: string, params: Record<string, unknown> = {}): st
     log('warn', `[i18n] 缺少翻译: ${key}`)
     return key
   }
-  return namespace[name]!.replace(/\{(\w+)\}/g, (placeholder, param: string) =>
+  return formFor(namespace[name]!, params).replace(/\{(\w+)\}/g, (placeholder, param: string) =>
     Object.hasOwn(params, param) ? String(params[param] ?? placeholder) : placeholder,
   )
 }
