@@ -86,6 +86,21 @@ it.each([
   expect(exam.isGraded.value).toBe(true)
 })
 
+it('begins no other attempt while one is being handed in: its empty answers took the place of those', async () => {
+  exam.toggleAnswer('Q-2', 'B', false)
+  let answer = (_: unknown) => {}
+  const reply = new Promise((resolve) => (answer = resolve))
+  replies.submit = () => reply
+  const handingIn = exam.submitAttempt()
+  replies.start = () => ({ data: { ...started, attempt_id: 'A-2' } })
+  await exam.startAttemptForRecord({ course_id: 'C' })
+  expect(shownToast.value?.text).toBe('提交中...')
+  expect(exam.isOptionSelected('Q-2', 'B')).toBe(true)
+  answer({ data: graded })
+  await handingIn
+  expect(exam.currentAttempt.value).toMatchObject({ attempt_id: 'A-1', status: 'graded' })
+})
+
 it('leaves the result on the screen when another try cannot start', async () => {
   await exam.submitAttempt()
   replies.start = () => {

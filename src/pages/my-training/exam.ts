@@ -193,7 +193,7 @@ export function useExam(changed: () => unknown) {
     restarting: restarting.busy,
     startingCourse,
     submitting: submitting.busy,
-    startAttemptForRecord,
+    startAttemptForRecord: submitting.whenFree(startAttemptForRecord),
     submitAttempt,
     /** The result stays until the next attempt is there. */
     restartAttempt: () => restarting.run(() => start(lastQuizContext.quiz_id, lastQuizContext.locale)),
