@@ -65,8 +65,8 @@ function readMaterial(record: Row): MaterialRecord {
   }
 }
 
-export const readMaterials = (records: readonly unknown[] = []): MaterialRecord[] =>
-  records.filter(isRecord).map(readMaterial)
+export const readMaterials = (records: unknown): MaterialRecord[] =>
+  readList(records).filter(isRecord).map(readMaterial)
 
 /** A queued write as a record. The metadata has the names, which the body lacks. */
 export function waitingMaterial(
