@@ -27,8 +27,8 @@ it('reads on each return to the screen, also what a part reads that came late', 
 })
 
 describe('what a notice or the end of a write names', () => {
-  const open = (options: ReloadOptions) => {
-    const renew = vi.fn(async () => {})
+  const open = (options: ReloadOptions, answer = async () => {}) => {
+    const renew = vi.fn(answer)
     let isOld: ComputedRef<boolean>
     const screen = mountScreen(
       defineComponent(() => {
@@ -68,6 +68,40 @@ describe('what a notice or the end of a write names', () => {
     expect([isOld(), renew.mock.calls.length]).toEqual([true, 0])
     await vi.advanceTimersByTimeAsync(1000)
     expect([isOld(), renew.mock.calls.length]).toEqual([false, 1])
+    screen.close()
+  })
+
+  it('is old for some seconds at most when the server is silent', async () => {
+    const { screen, isOld } = open({ lists: ['approvals'] }, () => new Promise(() => {}))
+    tellChanged('approvals')
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(isOld()).toBe(true)
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(isOld()).toBe(false)
+    screen.close()
+  })
+
+  it('is read when the screen first shows, if it changed while the phone was put away', async () => {
+    const renew = vi.fn(async () => {})
+    let isOld: ComputedRef<boolean>
+    const view = defineComponent(() => {
+      isOld = useReload({ load: vi.fn(), renew }, { lists: ['approvals'] }).isOld
+      return () => null
+    })
+    const isOpened = ref(false)
+    const screen = mountScreen(
+      defineComponent(() => () => (isOpened.value ? h(view) : null)),
+      'index',
+    )
+    screen.cover()
+    isOpened.value = true
+    await nextTick()
+    tellChanged('approvals')
+    await vi.advanceTimersByTimeAsync(1000)
+    expect([isOld!.value, renew.mock.calls.length]).toEqual([true, 0])
+    screen.uncover()
+    await vi.advanceTimersByTimeAsync(1000)
+    expect([isOld!.value, renew.mock.calls.length]).toEqual([false, 1])
     screen.close()
   })
 })

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, ref, type ComputedRef, type Ref } from 'vue'
+import { patience } from '@/platform/patience'
 import { usePage } from '@/platform/screens/pages'
 import * as store from '@/platform/storage/store'
 import { system } from '@/platform/device/system'
@@ -48,7 +49,8 @@ export function useReload(
     isMissed = !system.online()
     tenant = store.get('kalvio_tenant_id')
     const at = (loadedAt = Date.now())
-    await data[how]()
+    // Whoever has read what a silent server told before may act on it after a while.
+    await Promise.race([data[how](), new Promise((resolve) => setTimeout(resolve, patience))])
     if (at === loadedAt) isChanged.value = pause.waiting.value
   }
   // A covered screen follows when it is shown again: nobody could tell whose failure it reports.
@@ -61,10 +63,9 @@ export function useReload(
   })
   page.onShow(() => {
     const age = Date.now() - loadedAt
-    const isDue =
-      isChanged.value || (typeof onReturn === 'number' ? age >= onReturn : onReturn || data.failed?.value)
+    const isDue = typeof onReturn === 'number' ? age >= onReturn : onReturn || data.failed?.value
     if (tenant !== store.get('kalvio_tenant_id')) void again('load')
-    else if (isDue && !isNew) void again('renew')
+    else if (isChanged.value || (isDue && !isNew)) void again('renew')
     isNew = false
   })
   useBus('tenant-changed', () => page.isTop() && void again('load'))

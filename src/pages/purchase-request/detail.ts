@@ -28,7 +28,8 @@ export function useRequest(id: () => string) {
     receipts,
     steps,
     load: () => Promise.all(all.map((one) => one.load())),
-    renew: () => Promise.all(all.map((one) => one.renew())),
+    /** Whoever wants to act on the request doesn't wait for what stands beside it. */
+    renew: () => all.map((one) => one.renew())[0],
     clear: () => all.forEach((one) => one.clear()),
   }
 }

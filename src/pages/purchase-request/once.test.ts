@@ -3,6 +3,7 @@ import { defineComponent, effectScope, h, nextTick } from 'vue'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { mountScreen } from '@/platform/test-screen'
 import { openQuestion } from '@/composables/asking/confirm'
+import * as store from '@/platform/storage/store'
 import type { PurchaseReceipt, PurchaseRequest } from '@/types'
 import {
   apiRequest,
@@ -11,12 +12,14 @@ import {
   getPurchaseRequestReceipts,
   getPurchaseRequests,
 } from '@/utils/api'
+import { tellChanged } from '@/utils/changes'
 import { setLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
 import { useRequest } from './detail'
 import { emptyForm, emptyLine, requestBody } from './form'
 import { useReceiving } from './receiving'
+import RequestScreen from './RequestScreen.vue'
 import { submitRequest } from './submission'
 import { useWriting, type Writing } from './writing'
 
@@ -155,6 +158,22 @@ test('a draft without an approval and without receipts has none: nothing failed'
   const shown = effectScope().run(() => useRequest(() => 'R-1'))!
   await shown.load()
   expect([shown.steps.value.value, shown.receipts.value.value]).toEqual([[], { receipts: [], progress: [] }])
+})
+
+test('a request can be handed in while only its history and receipts are silent after a notice', async () => {
+  stored = [{ request_id: 'R-1', status: 'draft', title: 'Rope' }]
+  store.set('kalvio_permissions', '["purchase_request:create"]')
+  const screen = mountScreen(RequestScreen, 'purchase-request', { id: 'R-1' })
+  await flushPromises()
+  const silence = () => new Promise<never>(() => {})
+  server.getPurchaseRequestReceipts.mockImplementation(silence)
+  vi.mocked(getApprovalHistory).mockImplementation(silence)
+  const button = () => screen.wrapper.findAll('button').find((one) => one.text() === '提交审批')!
+  tellChanged('approvals')
+  await nextTick()
+  expect(button().attributes('disabled')).toBeDefined()
+  await vi.waitFor(() => expect(button().attributes('disabled')).toBeUndefined(), 5000)
+  screen.close()
 })
 
 test('goods whose entries were changed after a lost reply are booked once', async () => {
