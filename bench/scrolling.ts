@@ -33,7 +33,8 @@ export async function measureScrolling({ browser }: Demo): Promise<Result[]> {
     build: { outDir, emptyOutDir: true },
   })
   const app = await open(await newPhone(browser), await serve(outDir))
-  await app.page.waitForSelector('.card')
+  // The list draws them group by group.
+  await app.page.waitForFunction('document.querySelectorAll(".card").length === 1000')
   const markup = await app.page.innerHTML('#app')
   const styles = await app.page.evaluate<string>('styles()')
   const bare = await open(await newPhone(browser), await serveBarePage('bare-list', styles, [markup]))
