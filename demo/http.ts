@@ -1,5 +1,5 @@
 /** What the resources share: who asks, which rights are needed, how lists and refusals are written. */
-import type { Context } from 'hono'
+import type { Context, MiddlewareHandler } from 'hono'
 import type { Person } from './data/people'
 import type { Company } from './data/records'
 import { isRecord, Refusal, textOf, type Body } from './data/values'
@@ -68,4 +68,24 @@ export function sorted<T extends object>(
 export function contains(search: string | undefined, ...texts: unknown[]) {
   const wanted = textOf(search).toLowerCase()
   return texts.some((text) => textOf(text).toLowerCase().includes(wanted))
+}
+
+/** Records of one list have the same fields: what one of them lacks is `null`. */
+function withNulls(value: unknown): unknown {
+  if (Array.isArray(value)) {
+    const fields = value.filter(isRecord).flatMap((one) => Object.keys(one))
+    const none = Object.fromEntries(fields.map((field) => [field, null]))
+    return value.map((one) => withNulls(isRecord(one) ? { ...none, ...one } : one))
+  }
+  if (!isRecord(value)) return value ?? null
+  return Object.fromEntries(Object.entries(value).map(([field, one]) => [field, withNulls(one)]))
+}
+
+/** Many servers write `null` where a record lacks something. Answers of a checklist come back as the app wrote them. */
+export const sendNulls: MiddlewareHandler = (ask, next) => {
+  const send = ask.json as (...reply: unknown[]) => Response
+  if (!ask.req.path.includes('/checklist')) {
+    ask.json = ((body: unknown, ...rest: unknown[]) => send(withNulls(body), ...rest)) as typeof ask.json
+  }
+  return next()
 }

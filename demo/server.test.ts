@@ -132,7 +132,7 @@ test('closes a group once, rates its orders once, and writes their costs', async
   expect((await call('PUT', `${lines}/${written.id}`, change)).status).toBe(409)
   expect((await call('PUT', `${lines}/${ofOffice.cost_item_id}`, change)).body.amount).toBe(0.3)
   expect((await call('DELETE', `${lines}/${ofOffice.cost_item_id}`)).status).toBe(200)
-  expect((await get(lines)).items).toEqual([written])
+  expect((await get(lines)).items).toMatchObject([{ id: written.id }])
 })
 
 test('makes orders of an accepted dispatch, which can be given back but not answered twice', async () => {

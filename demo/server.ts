@@ -6,7 +6,7 @@ import { cors } from 'hono/cors'
 import { secureHeaders } from 'hono/secure-headers'
 import { noticeWriters } from './data/notices'
 import { createFailures } from './failures'
-import { notFound, readBody, Refusal, type Env } from './http'
+import { notFound, readBody, Refusal, sendNulls, type Env } from './http'
 import { createRealtime } from './realtime'
 import { aggregateReports } from './resources/aggregate-reports'
 import { appFiles } from './resources/app-files'
@@ -131,6 +131,7 @@ export function createDemo({
     .use('/api/*', failures.meet)
     .use('/media/*', failures.meet)
     .use('/static/docs/*', failures.meet)
+    .use('/api/*', sendNulls)
     .route('/api/v1', api)
     .route(
       '/api/pdf-rag',

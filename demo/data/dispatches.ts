@@ -46,7 +46,7 @@ export function decline(orders: DispatchedOrder[], status: 'rejected' | 'returne
 /** Five single orders and three groups, some of them answered. */
 export function addDispatches(from: Company, to: Company) {
   const waiting = from.orders.filter((one) => one.status === 'pending')
-  const technician = to.people.find((one) => !one.permissions.includes('workorder:update'))
+  const technician = to.people.find((one) => !one.permissions.includes('workorder:create'))
   const add = (id: string, sources: WorkOrder[], note: string, days: number) => {
     const plan = sources[0]!.hierarchy_plan_name
     const orders = sources.map((source): DispatchedOrder => ({ source, status: 'pending' }))

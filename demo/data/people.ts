@@ -7,6 +7,7 @@ const technicianRights = [
   'mobile:scan:qr',
   'mobile:workorder:view',
   'mobile:workorder:execute',
+  'workorder:update',
   'mobile:report:issue',
   'mobile:gps:checkin',
   'mobile:inspection:execute',
@@ -25,7 +26,7 @@ const technicianRights = [
 
 const everyRight = [
   ...technicianRights,
-  ...rights('workorder', 'create update assign rate export'),
+  ...rights('workorder', 'create assign rate export'),
   ...rights('equipment', 'create update delete generate_components'),
   ...rights('approval', 'approve'),
   ...rights('cost', 'item_edit'),

@@ -51,7 +51,7 @@ function cardsOf(ask: Ask, day: ServiceDay) {
 
 /** Technicians see their own days. */
 const isVisible = (ask: Ask, { technician_id }: ServiceDay) =>
-  technician_id === ask.var.person.user_id || ask.var.person.permissions.includes('workorder:update')
+  technician_id === ask.var.person.user_id || ask.var.person.permissions.includes('workorder:create')
 
 const visible = (ask: Ask) => ask.var.company.signatures.filter((one) => isVisible(ask, one))
 
