@@ -1,3 +1,4 @@
+import { createDemo } from '../demo/server'
 import { choosePhoto, expect, signIn, test, type Page, untilStored, untilTold } from './session'
 
 /** What a tab writes, and for whom. */
@@ -58,4 +59,41 @@ test('what is left of a save stays for its owner when another tab changes the te
   await other.getByRole('button', { name: '立即同步' }).tap()
   await untilTold(other, '成功1 失败0')
   expect(await server.read(files)).toHaveLength(before + 1)
+})
+
+test('what is unsent waits for its server, though another one has the same users and orders', async ({
+  page,
+}) => {
+  const restored = createDemo({ push: 0 })
+  const { port } = await restored.listen(0, 0)
+  const remark = page.locator('.item textarea.remark')
+  const inspect = async () => {
+    await page.locator('.pending .card', { hasText: 'JC-01 立式加工中心 月度联合点检' }).tap()
+    await page.getByRole('dialog').getByRole('button', { name: '点检' }).tap()
+    await page.locator('.item').first().waitFor()
+  }
+  const moveTo = async (address: string) => {
+    await page.goto('/')
+    await page.getByRole('navigation').getByText('我的').tap()
+    await page.getByRole('button', { name: '退出登录' }).tap()
+    await page.getByRole('button', { name: '确认' }).tap()
+    await page.getByRole('tab', { name: '授权设定' }).tap()
+    await page.getByLabel('服务器地址').fill(address)
+    await page.getByRole('button', { name: '保存地址' }).tap()
+    await untilTold(page, '服务器地址已保存')
+    await signIn(page)
+    await inspect()
+  }
+
+  await signIn(page)
+  await page.route(/localhost:8000.*draft$/, (route) => route.abort())
+  await inspect()
+  await page.locator('.item').first().getByRole('button', { name: '备注' }).tap()
+  await remark.fill('制动器异响')
+  await untilStored(page, '制动器异响')
+  await moveTo(`127.0.0.1:${port}`)
+  await expect(remark).toHaveCount(0)
+  await moveTo('localhost:8000')
+  await expect(remark).toHaveValue('制动器异响')
+  restored.close()
 })

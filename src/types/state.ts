@@ -94,6 +94,7 @@ export interface LateAnswer {
 /** Whose work it is. Nobody else on this phone sees or sends it. */
 export interface Owner {
   userId: string
+  /** Names the server as well when users have set one. What is sent to it takes `resolveRequestTenantId`. */
   tenantId: string
 }
 
@@ -154,6 +155,8 @@ export type RefreshMarker =
 /** Small values, by key (`platform/storage/store`). */
 export interface Stored extends Record<RefreshMarker, number> {
   api_base_url: string
+  /** Host and port of a server that isn't the build's own. */
+  kalvio_other_server: string
   kalvio_language: Locale
   kalvio_token: string
   kalvio_user: Json<User>

@@ -9,6 +9,12 @@ export const defaultTenantId = 'TENANT-DEFAULT'
 /** Never empty: every request names a tenant. */
 export const resolveRequestTenantId = (): string => store.get('kalvio_tenant_id') || defaultTenantId
 
+/** Two servers may have users and tenants with the same ids. */
+function tenantHere(): string {
+  const server = store.get('kalvio_other_server')
+  return resolveRequestTenantId() + (server ? `@${server}` : '')
+}
+
 let last: Owner | undefined
 
 /**
@@ -18,7 +24,7 @@ let last: Owner | undefined
 export function currentOwner(): Owner {
   const userId = getStoredUserId()
   if (!userId && last) return last
-  const next = { userId: userId ?? '', tenantId: resolveRequestTenantId() }
+  const next = { userId: userId ?? '', tenantId: tenantHere() }
   if (last?.userId && !isSame(last, next)) endFormerWork()
   last = next
   return last

@@ -1,4 +1,5 @@
 import { afterEach, expect, it } from 'vitest'
+import * as store from '@/platform/storage/store'
 import * as server from './server-address'
 
 afterEach(() => server.clearStoredServerAddress())
@@ -36,4 +37,17 @@ it('tells the own server from others that look like it', () => {
   ]) {
     expect(server.isOwnServer(url)).toBe(false)
   }
+})
+
+it('notes a server that users have set, and leaves what waits for the one in force where it is', () => {
+  const noted = (address: string) => {
+    server.storeServerAddress(address)
+    return store.get('kalvio_other_server')
+  }
+  // Set before it was noted: a second time is no move.
+  store.set('api_base_url', 'http://old:8000')
+  expect(noted('old:8000')).toBeUndefined()
+  expect(noted('Plant:8000')).toBe('plant:8000')
+  expect(noted('https://plant:8000')).toBe('plant:8000')
+  expect(noted(server.defaultServerAddress)).toBe('')
 })

@@ -14,15 +14,28 @@ export function normalizeServerAddress(text: string | null | undefined): string 
   return scheme && host && /^[\w.:[\]-]+$/.test(host) ? `${scheme.toLowerCase()}://${host}` : ''
 }
 
-/** Stores the address and answers the one in force. Throws "INVALID_API_BASE_URL" for what is none. */
+/** Host and port: a server that moves from http to https is still the same. */
+const hostOf = (address: string) => normalizeServerAddress(address).split('://')[1]?.toLowerCase()
+
+/**
+ * Stores the address and answers the one in force. Throws "INVALID_API_BASE_URL" for what is none.
+ *
+ * It also notes to which server the work on this phone belongs (see `owner.ts`). Only a user's choice changes that: a
+ * release with a new address of its own takes along what waits.
+ */
 export function storeServerAddress(text: string): string {
   const address = normalizeServerAddress(text)
   if (!address) throw new Error('INVALID_API_BASE_URL')
-  store.set('api_base_url', address)
+  const host = hostOf(address)
+  const isNew = host !== hostOf(getServerBaseUrl())
+  store.setAll({
+    api_base_url: address,
+    ...(isNew && { kalvio_other_server: host === hostOf(defaultServerAddress) ? '' : host }),
+  })
   return getServerBaseUrl()
 }
 
-export const clearStoredServerAddress = (): void => store.remove('api_base_url')
+export const clearStoredServerAddress = (): void => store.remove('api_base_url', 'kalvio_other_server')
 
 export const getStoredServerAddress = (): string => normalizeServerAddress(store.get('api_base_url'))
 
