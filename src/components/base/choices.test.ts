@@ -31,6 +31,13 @@ it('chooses by tap and by arrow keys, and takes back only where it may', async (
   view.unmount()
 })
 
+it('shows what is chosen, not what was tapped', async () => {
+  const view = mount(ChoiceButtons, { props: { choices: options, modelValue: 'wear' } })
+  await view.findAll('button')[2]!.trigger('click')
+  expect(view.get('[aria-checked=true]').text()).toBe('wear')
+  expect(view.emitted('pick')).toEqual([['normal']])
+})
+
 it('says what a list is narrowed down to, and tells a tap on the chosen option too', async () => {
   const view = mount(FilterChip, { props: { options, modelValue: 'wear', usual: 'normal' } })
   expect(view.get('.chip').classes()).toContain('set')

@@ -33,7 +33,7 @@ function impliedVerdict(item: Item): Verdict | null {
 const badness = (verdict: unknown) => ['wear', 'replace'].indexOf(String(verdict)) + 1
 
 /** A verdict that is milder than the value is meant for that value, and for no other. */
-const meantFor = (verdict: unknown, { result_value }: Item) => `${verdict} ${result_value}`
+const meantFor = (verdict: unknown, item: Item) => `${verdict} ${valueOf(item)}`
 const wordOf = (verdict: Says | undefined) => String(verdict ?? '').split(' ')[0] as Verdict
 
 function tappedVerdict(item: Item): string | undefined {
