@@ -3,6 +3,7 @@ import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { Page } from '@/platform/screens/pages'
 import { system } from '@/platform/device/system'
 import { requirePermission } from '@/utils/permissions'
+import { firstText } from '@/utils/server/replies'
 import { findStructureTemplateId } from '@/utils/text/options'
 import { useLists, useTypeLists } from './lists'
 import { useWriting } from './writing'
@@ -17,7 +18,7 @@ export function useEquipmentForm(page: Page, { id = '', returnTo }: FormOptions)
   const writing = useWriting(page, id, returnTo)
   const { form, isNew, record, definitions } = writing
   const lists = useLists()
-  const { types, models } = useTypeLists(() => form.value.type)
+  const { types, models } = useTypeLists(() => firstText(record.value.value, ['type']))
   const state = ref<'loading' | 'failed' | 'ready'>('loading')
   const failure = shallowRef<unknown>()
 

@@ -18,16 +18,19 @@ const api = vi.hoisted(() => ({
   getEquipments: vi.fn(),
   getCustomFieldOptions: vi.fn(),
   uploadImage: vi.fn(),
+  getCustomerOptions: async () => [],
+  getDepartmentOptions: async () => [],
+  getEquipmentCategoryOptions: async () => [],
+  getLocationOptions: async () => [],
+  getManufacturerOptions: async () => [],
+  getEquipmentTypes: async () => [],
+  getEquipmentModelOptions: async (type: string) => [{ id: `of ${type || 'every type'}` }],
 }))
 vi.mock('@/utils/api', () => api)
 vi.mock('@/utils/permissions', () => ({ can: () => true, requirePermission: () => true }))
 vi.mock('@/utils/navigation/equipment-screen', async (original) => ({
   ...(await original<object>()),
   returnToEquipment: vi.fn(),
-}))
-vi.mock('./lists', () => ({
-  useLists: () => ({ ensure: async () => true }),
-  useTypeLists: () => ({ types: { ensure: vi.fn() }, models: { ensure: vi.fn() } }),
 }))
 
 const crane = { name: 'Crane 7', category_id: 'C' }
@@ -128,6 +131,12 @@ it('tells at once that a code is taken', async () => {
   Object.assign(form.form.value, crane, { equipment_id: 'E-1' })
   await form.submit()
   expect([told(), form.problem.value]).toEqual(['taken', translate('equipmentForm.codeDuplicated')])
+})
+
+it('offers the models of its type', async () => {
+  stored = [{ ...crane, equipment_id: 'E-9', type: 'hoist', is_component: true }]
+  const { models } = await open('E-9')
+  await vi.waitFor(() => expect(models.options.value.map(({ value }) => value)).toEqual(['of hoist']))
 })
 
 it('changes what its user has changed, and leaves what a colleague has changed since', async () => {
