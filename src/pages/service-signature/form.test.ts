@@ -2,7 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { openQuestion } from '@/composables/asking/confirm'
-import { addSignature, getSignatureCards, getSignatures } from '@/utils/api'
+import { addSignature, getSignature, getSignatureCards, getSignatures } from '@/utils/api'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
 import { useSignForm } from './form'
@@ -11,6 +11,7 @@ import { useSigned } from './lists'
 vi.mock('@/platform/messages/toast', () => ({ toast: vi.fn() }))
 vi.mock('@/utils/api', () => ({
   addSignature: vi.fn(),
+  getSignature: vi.fn(),
   getSignatureCards: vi.fn(),
   getSignatures: vi.fn(async () => []),
 }))
@@ -24,6 +25,10 @@ beforeEach(async () => {
   vi.useFakeTimers()
   vi.mocked(getSignatureCards).mockResolvedValue([])
   vi.mocked(getSignatures).mockResolvedValue([])
+  // The one that was listed last.
+  vi.mocked(getSignature).mockImplementation(
+    async () => (await vi.mocked(getSignatures).mock.results.at(-1)!.value)[0],
+  )
 })
 afterEach(() => vi.useRealTimers())
 
@@ -85,7 +90,10 @@ it('is signed once the server has it, though the answer got lost', async () => {
 it('keeps what somebody else has signed for the same work, and asks before it is replaced', async () => {
   vi.mocked(addSignature).mockReset().mockResolvedValue({ success: true })
   const theirs = { customer_signature_image_path: 'c.png', customer_signer_name: '王总', remarks: '夜间到场' }
-  vi.mocked(getSignatures).mockResolvedValue([{ ...day, signature_id: 'S-1', ...theirs }])
+  // Some lists leave out the words.
+  const listed = { ...day, signature_id: 'S-1' }
+  vi.mocked(getSignatures).mockResolvedValue([listed])
+  vi.mocked(getSignature).mockResolvedValue({ ...listed, ...theirs })
   const sign = newForm()
   const submit = async (signer: 'customer' | 'technician') => {
     sign.openFor(day)

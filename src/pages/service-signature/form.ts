@@ -7,7 +7,7 @@ import { merging } from '@/composables/writing/merging'
 import { useDraft } from '@/composables/writing/drafts'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/messages/toast'
-import { addSignature, getSignatureCards, getSignatures } from '@/utils/api'
+import { addSignature, getSignature, getSignatureCards, getSignatures } from '@/utils/api'
 import { RequestError } from '@/utils/server/request-error'
 import { getStoredUserId } from '@/utils/session/current-user'
 import { currentOwner } from '@/utils/session/owner'
@@ -44,7 +44,9 @@ const newForm = () => ({
 async function readSigned({ customer_id, technician_id, service_date }: ServiceDay) {
   const filter = { date_from: service_date, date_to: service_date, customer_id, technician_id }
   const isIt = (one: ServiceDay) => one.customer_id === customer_id && one.technician_id === technician_id
-  return (await getSignatures(filter)).find(isIt) ?? null
+  const listed = (await getSignatures(filter)).find(isIt)
+  // A list may leave out the signer's name and the remarks.
+  return listed ? getSignature(listed.signature_id) : null
 }
 
 /** What is written beside the signatures. */
