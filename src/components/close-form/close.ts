@@ -251,6 +251,8 @@ export function useClosing({ busy, run, whenFree }: Busy = useBusy(), chosen: Re
       // After a start its photos may be on their way by themselves.
       return (await inOneTab(`send ${id}`, offer)) ?? false
     },
+    /** Whether the order may have been closed by this form: a colleague's close may say the same. */
+    hasSent: (order: WorkOrder): boolean => isSent && saysSame(order, entry.value),
     /** A colleague has closed it while the form was open. Answers whether nothing is left in it. */
     async giveWay(orders: readonly string[]): Promise<boolean> {
       const isDone = await offerEntry(orders, entry.value)

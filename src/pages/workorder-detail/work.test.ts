@@ -1,10 +1,14 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
+import { shownToast } from '@/platform/messages/toast'
 import * as pages from '@/platform/screens/pages'
 import { findGroup } from '@/records/orders'
+import { translate } from '@/utils/i18n'
 import { useOrder } from './order'
 import { useWork } from './work'
 
+const apiRequest = vi.hoisted(() => vi.fn())
+vi.mock('@/utils/api', () => ({ apiRequest, getWorkOrder: () => new Promise(() => {}) }))
 vi.mock('@/records/orders', async (load) => ({ ...(await load<object>()), findGroup: vi.fn() }))
 afterEach(() => vi.useRealTimers())
 
@@ -24,3 +28,22 @@ it('opens the inspection of one order when the server is silent about its group'
   expect(push).toHaveBeenCalledWith('inspection', { workOrderId: 'WO-1' })
   scope.stop()
 })
+
+it.each([null, 'completed'] as const)(
+  "doesn't take a colleague's close for its own, though both say %s and nothing else",
+  async (close_reason) => {
+    const scope = effectScope()
+    const { shown, work } = scope.run(() => {
+      const order = useOrder('WO-1')
+      return { shown: order, work: useWork(order, () => {}) }
+    })!
+    shown.load.set({ work_order_id: 'WO-1', status: 'in-progress' })
+    work.openClose()
+    work.entry.value.reason = close_reason
+    shown.load.set({ work_order_id: 'WO-1', status: 'completed', close_reason })
+    await vi.waitFor(() => expect(work.isClosing.value).toBe(false))
+    expect(shownToast.value?.text).toBe(translate('workorderDetail.msg.closedByOther'))
+    expect(apiRequest).not.toHaveBeenCalled()
+    scope.stop()
+  },
+)

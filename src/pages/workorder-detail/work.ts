@@ -1,6 +1,6 @@
 /** Starts, inspects and closes the order. */
 import { ref, watch } from 'vue'
-import { saysSame, useClosing } from '@/components/close-form/close'
+import { useClosing } from '@/components/close-form/close'
 import { openBatchInspection } from '@/composables/writing/batch'
 import { useBusy } from '@/composables/screen/busy'
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
@@ -101,7 +101,7 @@ export function useWork(shown: ShownOrder, closed: () => void) {
       if (!isDone || busy.value) return
       if (!isClosing.value) await offerLeft()
       // An own try has arrived late.
-      else if (saysSame(shown.order.value!, entry.value)) await submitClose()
+      else if (closing.hasSent(shown.order.value!)) await submitClose()
       else if (await closing.giveWay([shown.id])) isClosing.value = false
     },
     { immediate: true },
