@@ -4,6 +4,7 @@ import { Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import { secureHeaders } from 'hono/secure-headers'
+import { demoBuild } from '../scripts/setup.mjs'
 import { noticeWriters } from './data/notices'
 import { createFailures } from './failures'
 import { notFound, readBody, Refusal, sendNulls, type Env } from './http'
@@ -54,7 +55,7 @@ export interface DemoOptions {
 }
 
 export function createDemo({
-  dist = 'dist',
+  dist = demoBuild,
   push,
   version = { name: '1.1.7', code: 117 },
 }: DemoOptions = {}) {

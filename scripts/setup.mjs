@@ -65,9 +65,14 @@ function* filesBelow(path) {
   for (const name of readdirSync(full).toSorted()) yield* filesBelow(join(path, name))
 }
 
-/** Builds the app when a file or a setting that it is made of has changed since the last build. */
+/** The build that demo, tests and bench run. `dist/` is for releases: it may call a real server. */
+export const demoBuild = join('node_modules', '.demo')
+
+/** Builds the app for them when a file or a setting that it is made of has changed since the last time. */
 export async function ensureBuild() {
-  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
+  // Empty, it also replaces what a file of settings says.
+  const env = { ...process.env, VITE_SERVER_ADDRESS: '' }
+  const settings = Object.entries(env).filter(([name]) => name.startsWith('VITE_'))
   const hash = createHash('sha256').update(JSON.stringify(settings.toSorted()))
   const written = readdirSync(root).filter((name) => name.startsWith('.env'))
   for (const source of ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json', ...written]) {
@@ -77,9 +82,9 @@ export async function ensureBuild() {
   }
   const mark = join(root, 'node_modules', '.built')
   const wanted = hash.digest('hex')
-  if (existsSync(join(root, 'dist', 'index.html')) && stamp(mark, wanted)) return
+  if (existsSync(join(root, demoBuild, 'index.html')) && stamp(mark, wanted)) return
   console.log('Building the app …')
-  const code = await run('vite', ['build', '--logLevel', 'warn'])
+  const code = await run('vite', ['build', '--logLevel', 'warn', '--outDir', demoBuild], { env })
   if (code !== 0) throw new Error('The app could not be built: see the lines above.')
   writeFileSync(mark, wanted)
 }

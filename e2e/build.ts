@@ -1,0 +1,2 @@
+/** Before the first walk: the app as it is now. */
+export { ensureBuild as default } from '../scripts/setup.mjs'
