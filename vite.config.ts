@@ -94,6 +94,10 @@ export default defineConfig({
   server: { port: 5173, proxy: { '/api': 'http://localhost:8000' } },
   test: {
     environment: 'happy-dom',
+    // Node has a `localStorage` of its own by now, which stands in the way of the environment's.
+    execArgv: ['--no-experimental-webstorage'].filter((flag) =>
+      process.allowedNodeEnvironmentFlags.has(flag),
+    ),
     include: ['src/**/*.test.ts', 'demo/**/*.test.ts'],
     setupFiles: ['./scripts/test-setup.ts'],
     // A busy machine is no fault.
