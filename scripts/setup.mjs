@@ -51,7 +51,10 @@ export async function ensurePackages() {
   if (stamp(mark, wanted)) return
   console.log('Installing packages …')
   const code = await run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
-  if (code !== 0) throw new Error('The packages could not be installed: see the lines above.')
+  // Without a network npm may end well. This file is the last that it writes.
+  if (code !== 0 || !existsSync(join(root, 'node_modules', '.package-lock.json'))) {
+    throw new Error('The packages could not be installed. Is there a network? npm’s own words stand above.')
+  }
   writeFileSync(mark, wanted)
 }
 
