@@ -1,12 +1,7 @@
-import { computed, nextTick, onScopeDispose, useId, watch, type ComputedRef, type Ref } from 'vue'
-import { useExclusiveOpen, type ExclusiveOpen } from '@/composables/screen/exclusive-open'
+import { computed, nextTick, onScopeDispose, shallowRef, watch, type ComputedRef, type Ref } from 'vue'
 import { useBackCloses } from './layer'
 
 interface DropdownProps {
-  /** Shared with other fields, of which at most one is open. */
-  group?: ExclusiveOpen
-  /** The field's name in its group. */
-  name?: string
   /** Taps elsewhere leave it open. */
   stay?: boolean
   closeOnScroll?: boolean
@@ -16,6 +11,13 @@ interface Dropdown {
   isOpen: ComputedRef<boolean>
   toggle(): void
   close(): void
+}
+
+/** The list or calendar that is open: one at a time in the whole app. */
+const opened = shallowRef<symbol>()
+
+export function closeDropdown(): void {
+  opened.value = undefined
 }
 
 /** Room between what floats and the edges of what is visible. */
@@ -62,16 +64,13 @@ function showChosen(panel: HTMLElement): void {
 export function useDropdown(
   root: Readonly<Ref<HTMLElement | null>>,
   panel: Readonly<Ref<HTMLElement | null>>,
-  props: DropdownProps,
+  props: DropdownProps = {},
 ): Dropdown {
-  const own = useExclusiveOpen()
-  const id = useId()
-  const group = () => props.group ?? own
-  const name = () => props.name ?? id
-  const isOpen = computed(() => group().open.value === name())
+  const own = Symbol()
+  const isOpen = computed(() => opened.value === own)
 
   function close() {
-    if (isOpen.value) group().close()
+    if (isOpen.value) closeDropdown()
   }
   useBackCloses(() => isOpen.value, close)
   const isInside = (event: Event) => event.composedPath().includes(root.value!)
@@ -128,5 +127,8 @@ export function useDropdown(
     close()
   })
 
-  return { isOpen, toggle: () => group().toggle(name()), close }
+  function toggle() {
+    opened.value = isOpen.value ? undefined : own
+  }
+  return { isOpen, toggle, close }
 }

@@ -3,7 +3,6 @@ import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { h, nextTick, ref } from 'vue'
 import { chooseSource } from '@/composables/asking/choose-source'
 import { confirm, openQuestion } from '@/composables/asking/confirm'
-import { useExclusiveOpen } from '@/composables/screen/exclusive-open'
 import { dropSecondTaps } from '@/platform/screens/double-taps'
 import { newScreen, stack, tell } from '@/platform/screens/pages'
 import { hideToast, shownToast } from '@/platform/messages/toast'
@@ -185,22 +184,20 @@ it('gives the focus back to where it was', async () => {
   expect(document.activeElement).toBe(opener)
 })
 
-it('opens one field of a group at a time and tells also of the entry that is chosen already', async () => {
-  const group = useExclusiveOpen()
+it('opens one list at a time and tells also of the entry that is chosen already', async () => {
   const options = [
     { value: 'a', label: 'A' },
     { value: 'b', label: 'B' },
   ]
-  const field = (name: string) =>
-    mount(SelectField, { props: { modelValue: 'a', options, group, name }, attachTo: document.body })
-  const [type, status] = [field('type'), field('status')]
+  const field = () => mount(SelectField, { props: { modelValue: 'a', options }, attachTo: document.body })
+  const [type, status] = [field(), field()]
   await type.get('.box').trigger('click')
   expect(type.findAll('[role=option]')).toHaveLength(2)
   await status.get('.box').trigger('click')
   expect(type.find('[role=option]').exists()).toBe(false)
   await status.get('[role=option]').trigger('click')
   expect(status.emitted('pick')).toEqual([[options[0]]])
-  expect(group.open.value).toBe('')
+  expect(status.find('[role=option]').exists()).toBe(false)
 })
 
 it('gives the back key to an open list, not to the screen', async () => {

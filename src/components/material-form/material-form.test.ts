@@ -1,5 +1,5 @@
-import { flushPromises } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope, nextTick, ref, type EffectScope } from 'vue'
 import { useBookedMaterials } from '@/composables/materials/booked-materials'
 import { openQuestion } from '@/composables/asking/confirm'
@@ -12,6 +12,7 @@ import * as api from '@/utils/api'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { useMaterialForm } from './material-form'
+import MaterialFields from './MaterialFields.vue'
 import { materialTexts } from './texts'
 
 vi.mock('@/utils/api', () => ({
@@ -203,6 +204,18 @@ it('leaves the chosen part alone when the label of another one is read, and wait
   arrive!([part])
   await scanning
   expect([form.entry.part?.name, form.entry.batch_no]).toEqual(['Bearing', 'B-2'])
+})
+
+it('opens the list of parts with what a scan has not found', async () => {
+  const { form } = await openForm()
+  const fields = mount(MaterialFields, { props: { form }, attachTo: document.body })
+  onTestFinished(() => fields.unmount())
+  form.selectPart(null)
+  vi.mocked(scanCode).mockResolvedValue('label')
+  vi.mocked(api.parseBarcode).mockResolvedValue({ matched: true, fields: { part_no: 'P-9' } })
+  await form.scan()
+  await nextTick()
+  expect(fields.get<HTMLInputElement>('input[type=search]').element.value).toBe('P-9')
 })
 
 it('has what was chosen again after a closed app, and only with the order to which it went along', async () => {

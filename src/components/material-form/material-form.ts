@@ -3,9 +3,9 @@
  * network. `MaterialFields` draws the form and `MaterialRecords` what was booked.
  */
 import { computed, proxyRefs, shallowReactive, watch } from 'vue'
+import { closeDropdown } from '@/components/base/dropdown'
 import type { BookedMaterials } from '@/composables/materials/booked-materials'
 import { useBusy } from '@/composables/screen/busy'
-import { useExclusiveOpen, type ExclusiveOpen } from '@/composables/screen/exclusive-open'
 import { useLatest } from '@/composables/reading/latest'
 import { useDraft } from '@/composables/writing/drafts'
 import { sendOrQueue } from '@/composables/writing/offline-queue'
@@ -56,8 +56,6 @@ interface MaterialFormOptions {
 export interface MaterialForm {
   readonly entry: MaterialEntry
   readonly texts: MaterialTexts
-  /** The lists of the form, of which at most one is open. */
-  readonly lists: ExclusiveOpen
   readonly parts: PartList
   readonly locations: readonly TreeOption[]
   readonly locationsLoading: boolean
@@ -107,7 +105,6 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
   const { target, records, meta, saved, tell = toast } = options
   const texts = computed(options.texts)
   const entry = shallowReactive(emptyEntry())
-  const lists = useExclusiveOpen()
   const { busy: submitting, run, whenFree } = useBusy()
   const latestScan = useLatest()
 
@@ -140,7 +137,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
   function endSearches() {
     parts.search.clear()
     latestScan.drop()
-    lists.close()
+    closeDropdown()
   }
 
   function selectPart(part: MaterialEntry['part']) {
@@ -196,8 +193,6 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
       entry.batch_no = meaning.batch
       tell(batchFilled, { icon: 'success' })
     } else if ('unknown' in meaning) {
-      // Shown where its results will stand.
-      if (lists.open.value !== 'part') lists.toggle('part')
       parts.search.text.value = meaning.unknown
       tell(`${unknownCode}: ${meaning.unknown}`, matchToast)
     } else if ('outside' in meaning) {
@@ -270,7 +265,6 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
   const form = {
     entry,
     texts,
-    lists,
     parts,
     locations,
     locationsLoading: places.loading,

@@ -2,7 +2,6 @@
 import { computed, ref, toRaw } from 'vue'
 import { parseLabel, scanCode } from '@/composables/asking/scan'
 import { useStockList } from '@/composables/materials/spare-parts'
-import { useExclusiveOpen } from '@/composables/screen/exclusive-open'
 import { useRecordForm } from '@/composables/writing/record-form'
 import { loading } from '@/platform/messages/loading'
 import { toast } from '@/platform/messages/toast'
@@ -54,7 +53,6 @@ type Booking = ReceiptBody & { goods: string[] }
 
 export function useReceiving({ request, receipts }: ShownRequest) {
   const scanned = ref('')
-  const fields = useExclusiveOpen()
   const stores = useStockList('storage places')
   let id = ''
   /** What has come in, as it was read just before the goods are booked. */
@@ -144,7 +142,6 @@ export function useReceiving({ request, receipts }: ShownRequest) {
   return {
     ...writing,
     scanned,
-    fields,
     stores,
     storeOptions: computed(() =>
       buildOptions(stores.options.value, idFields, nameFields).map((option) => ({
@@ -157,13 +154,11 @@ export function useReceiving({ request, receipts }: ShownRequest) {
     readLines,
     start,
     close() {
-      fields.close()
       void writing.discard()
     },
     /** Ticks the line of a label and takes over its batch. */
     async scan(): Promise<ReceiptLine | undefined> {
       const { lines } = form.value
-      fields.close()
       scanned.value = ''
       const text = await scanCode({ empty: '', failed: t('scanFailedRetry') })
       if (!text || !lines) return undefined
