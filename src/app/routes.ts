@@ -15,6 +15,8 @@ interface Route {
   title: string
   /** The screen's own areas scroll, not the screen as a whole. */
   fixed?: true
+  /** Another tenant begins it anew: what was entered for one must not end up in another. */
+  perTenant?: true
 }
 
 /** The titles are the same in every language; what a screen's header shows is its own affair. */
@@ -26,14 +28,14 @@ export const routes: Record<RouteName, Route> = {
   'pdf-preview': { title: '报告预览', fixed: true },
   calendar: { title: '任务日历' },
   equipment: { title: '设备地图' },
-  'equipment-create': { title: '新增设备', fixed: true },
-  'equipment-edit': { title: '编辑设备', fixed: true },
+  'equipment-create': { title: '新增设备', fixed: true, perTenant: true },
+  'equipment-edit': { title: '编辑设备', fixed: true, perTenant: true },
   'equipment-generate': { title: '按模板补齐子机构', fixed: true },
   approval: { title: '审批中心' },
   'approval-detail': { title: '审批详情' },
   profile: { title: '个人中心' },
   inspection: { title: '点检执行' },
-  'inspection-create': { title: '新建点检工单', fixed: true },
+  'inspection-create': { title: '新建点检工单', fixed: true, perTenant: true },
   'location-selector': { title: '选择位置' },
   notifications: { title: '通知中心' },
   dispatch: { title: '派单管理' },
@@ -44,9 +46,9 @@ export const routes: Record<RouteName, Route> = {
   'purchase-request': { title: '采购申请', fixed: true },
   'aggregate-report': { title: '汇总报工', fixed: true },
   'aggregate-report-detail': { title: '汇总报工详情', fixed: true },
-  'aggregate-report-create': { title: '新建汇总报工', fixed: true },
+  'aggregate-report-create': { title: '新建汇总报工', fixed: true, perTenant: true },
   quotation: { title: '报价单', fixed: true },
-  'quotation-create': { title: '新建报价单', fixed: true },
+  'quotation-create': { title: '新建报价单', fixed: true, perTenant: true },
   'quotation-view': { title: '报价单详情', fixed: true },
   'inventory-alerts': { title: '库存预警', fixed: true },
   'my-training': { title: '我的学习', fixed: true },
