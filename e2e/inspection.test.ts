@@ -158,6 +158,8 @@ test('a group is filled in without a network, survives a closed app, and is subm
   await page.close()
 
   const again = await context.newPage()
+  // An iPhone goes on saying that it has no network.
+  await again.addInitScript(() => Object.defineProperty(navigator, 'onLine', { value: false }))
   await again.goto('/')
   await again.locator('[data-screen=index]').waitFor()
   await context.setOffline(false)

@@ -69,8 +69,6 @@ export interface Attempt {
   to: number
   /** How far the server's clock was ahead, if that was known. */
   ahead?: number
-  /** The phone had no network: it can't have left. */
-  offline?: boolean
 }
 
 export interface OfflineDraft<T = unknown> {

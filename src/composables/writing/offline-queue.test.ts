@@ -20,7 +20,7 @@ function newServer(random: Dice, clockAhead: number) {
     const created_at = new Date(Date.now() + clockAhead).toISOString()
     records.push({ part_id, quantity: quantity.toFixed(2), created_by, created_at })
   }
-  const server = { tellTime: (_date: string) => {} }
+  const server = { tellTime: (_date: string) => {}, noReply: () => new Error() }
   const reply = <T>(body: T): T => {
     server.tellTime(new Date(Date.now() + clockAhead).toUTCString())
     return body
@@ -34,17 +34,17 @@ function newServer(random: Dice, clockAhead: number) {
     },
     async 'lost on the way'() {
       await wait(random.below(8000))
-      throw new RequestError('network')
+      throw server.noReply()
     },
     async 'arrived, but the answer is lost'(body) {
       await wait(random.below(8000))
       book(body)
-      throw new RequestError('network')
+      throw server.noReply()
     },
     async 'saved only after the network has gone'(body) {
       await wait(random.below(8000))
       setTimeout(book, random.below(4000), body)
-      throw new RequestError('network')
+      throw server.noReply()
     },
     async 'silent, saved or not'(body) {
       if (random.below(2)) setTimeout(book, random.below(60_000), body)
@@ -68,6 +68,9 @@ async function startApp(server: ReturnType<typeof newServer>, random: Dice) {
   const { sendOrQueue } = await import('./offline-queue')
   const { OfflineStorage } = await import('@/utils/offline-storage')
   server.tellTime = (await import('@/platform/network/server-clock')).noteServerTime
+  const { failure } = await import('@/platform/failures')
+  const { noReply } = await import('@/utils/server/request-error')
+  server.noReply = () => noReply(failure('network'), '')
   const fates = Object.values(server.fates)
   const isClosed = { now: () => {} }
   const closed = new Promise<'closed'>((resolve) => (isClosed.now = () => resolve('closed')))
@@ -116,6 +119,8 @@ it('books each part exactly once, whatever fails and whenever the app is closed'
     const random = dice(trial)
     const server = newServer(random, random.below(1_200_000) - 600_000)
     store.set('kalvio_tenant_id', `trial ${trial}`)
+    // An iPhone that has just woken up says so.
+    vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(trial % 2 === 0)
     let app = await startApp(server, random)
     const attempt = async (work: Promise<unknown>) => {
       if ((await pass(Promise.race([work, app.closed]))) === 'closed') app = await startApp(server, random)

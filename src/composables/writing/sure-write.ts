@@ -33,7 +33,7 @@ async function lookToItsEnd<R>(
 ): Promise<R | undefined> {
   const found = await question()
   const left = timeLeft({ attempt }) - grace
-  if (found !== undefined || attempt.offline || left <= 0) return found
+  if (found !== undefined || left <= 0) return found
   tell(left)
   await new Promise((resolve) => setTimeout(resolve, 2000))
   return lookToItsEnd(attempt, question, () => {})

@@ -5,6 +5,10 @@ const agent = navigator.userAgent
 /** An iPad calls itself a Mac; only the touch points tell them apart. */
 const isApple = /iPhone|iPad|iPod/.test(agent) || (/Macintosh/.test(agent) && navigator.maxTouchPoints > 1)
 
+/** When the server answered last, in ms. */
+let answeredAt = 0
+addEventListener('offline', () => (answeredAt = 0))
+
 type SystemName = 'android' | 'ios' | 'other'
 
 export const system = {
@@ -44,8 +48,14 @@ export const system = {
   },
   /** Where the page came from. */
   pageHost: (): string => location.hostname,
-  /** Only "no connection" is offline; an unknown network counts as online. */
-  online: (): boolean => navigator.onLine !== false,
+  /**
+   * Only "no connection" is offline; an unknown network counts as online. iPhones say so for a while after they wake up
+   * or join a network: an answer of a moment ago knows better.
+   */
+  online: (): boolean => navigator.onLine !== false || Math.abs(Date.now() - answeredAt) < 20_000,
+  noteAnswer(): void {
+    answeredAt = Date.now()
+  },
   onNetwork(listener: (online: boolean) => void): Off {
     const on = () => listener(true)
     const off = () => listener(false)

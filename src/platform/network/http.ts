@@ -2,6 +2,7 @@
 import type { LocalFile } from '@/types'
 import { asFailure, failure } from '../failures'
 import { blobOf, create, nameOf } from '../device/files'
+import { system } from '../device/system'
 import { noteServerTime } from './server-clock'
 
 interface RequestOptions {
@@ -76,7 +77,10 @@ export function request({ url, method, headers, body, timeout, as, signal }: Req
   const read = async (reply: Response) => {
     const text = await reply.text()
     const json = as === 'text' ? null : parsed(text)
-    if (as === 'json' && json) noteServerTime(reply.headers.get('date'))
+    if (as === 'json' && json) {
+      system.noteAnswer()
+      noteServerTime(reply.headers.get('date'))
+    }
     if (as === 'json' && !json && text.trim() && isDecisive(reply.status)) throw failure('network')
     return {
       status: reply.status,

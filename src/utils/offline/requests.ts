@@ -1,9 +1,8 @@
 /** Writes that wait for the server, each for its user and tenant. */
 import * as database from '@/platform/storage/database'
 import { serverAhead } from '@/platform/network/server-clock'
-import { system } from '@/platform/device/system'
 import type { Attempt, Off, OfflineRequest, Owner, QueuedFile, SentWrite } from '@/types'
-import { kindOf, mayHaveArrived } from '../server/failure'
+import { mayHaveArrived } from '../server/failure'
 import { writeLog } from '../log'
 import { path } from '../server/address'
 import { isEqualWrite } from './arrival'
@@ -25,7 +24,6 @@ export const newAttempt = (): Attempt => ({
   from: Date.now(),
   to: Date.now() + sendTimeout + grace,
   ahead: serverAhead(),
-  offline: !system.online() || undefined,
 })
 
 /** How many ms its last try still has. A clock that was set back doesn't make them more. */
@@ -104,12 +102,11 @@ export const changeRequest = (
   })
 
 /**
- * What is left of a try that has failed: nothing when it can't have arrived, because it was refused or never left.
- * Without an answer it may have, and until the server has had time to save it nobody can tell.
+ * What is left of a try that has failed: nothing when it was refused. Without an answer it may have arrived, also when
+ * the phone says that it has no network, and until the server has had time to save it nobody can tell.
  */
 function attemptAfter(attempt: Attempt | undefined, error: unknown): Attempt | undefined {
-  const neverLeft = attempt?.offline && kindOf(error) === 'network'
-  if (!mayHaveArrived(error) || neverLeft || !attempt) return undefined
+  if (!mayHaveArrived(error) || !attempt) return undefined
   return { ...attempt, to: Math.min(attempt.to, Date.now() + grace) }
 }
 
