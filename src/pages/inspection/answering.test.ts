@@ -22,6 +22,7 @@ let number = 0
 
 beforeAll(() => ensureTexts())
 beforeEach(() => {
+  vi.clearAllMocks()
   store.set('kalvio_token', 'T')
   vi.spyOn(console, 'log').mockReturnValue()
   vi.spyOn(MobileAuth, 'get').mockResolvedValue([])
@@ -37,26 +38,25 @@ afterEach(() => screen.close())
 async function open(...items: object[]) {
   api.getWorkOrderChecklist.mockResolvedValue(items.map((item, at) => ({ item_id: at + 1, ...item })))
   screen = mountScreen(inspection, 'inspection', { workOrderId: `WO-${++number}` })
+  document.body.append(screen.wrapper.element)
   await vi.waitFor(() => expect(screen.wrapper.findAll('.item')).toHaveLength(items.length))
-  return screen.wrapper
 }
 
 /** Of an item, counted from 0. */
 const itemIn = (at: number) => screen.wrapper.findAll('.item')[at]!
-const radio = (at: number, name: string) =>
-  itemIn(at)
-    .findAll('[role=radio]')
-    .find((one) => one.text() === name)!
+/** The lowest one that is called so. */
 const button = (name: string) =>
   screen.wrapper
     .findAll('button')
-    .find((one) => one.text().includes(name) || one.attributes('aria-label') === name)!
+    .filter((one) => one.text() === name || one.attributes('aria-label')?.includes(name))
+    .at(-1)!
+const tap = (name: string) => button(name).trigger('click')
+const chosen = () => screen.wrapper.findAll('[aria-checked=true]').map((one) => one.text())
 
-/** What the server gets of the items when somebody saves. */
-async function sent() {
-  await button('保存').trigger('click')
-  await vi.waitFor(() => expect(api.saveChecklistDraft).toHaveBeenCalled())
-  return api.saveChecklistDraft.mock.lastCall![1].checklist
+/** Saves, and looks at what the server gets of the items. */
+async function untilSent(...items: object[]) {
+  await tap('保存')
+  await vi.waitFor(() => expect(api.saveChecklistDraft.mock.lastCall?.[1].checklist).toMatchObject(items))
 }
 
 it.each(['0,4', '０．４', '0.4 '])('sends the verdict that shows, however "%s" was typed', async (typed) => {
@@ -64,8 +64,19 @@ it.each(['0,4', '０．４', '0.4 '])('sends the verdict that shows, however "%s
   const input = itemIn(0).get('input')
   await input.trigger('focusin')
   await input.setValue(typed)
-  expect(radio(0, '磨损').attributes('aria-checked')).toBe('true')
-  await radio(0, '正常').trigger('click')
-  expect(await sent()).toMatchObject([{ result_value: '0.4', verdict: 'normal' }])
-  expect(radio(0, '正常').attributes('aria-checked')).toBe('true')
+  expect(chosen()).toEqual(['磨损'])
+  await tap('正常')
+  await untilSent({ result_value: '0.4', verdict: 'normal' })
+  expect(chosen()).toEqual(['正常'])
+})
+
+it.each([
+  ['the reason why it does not apply', ['不适用', '不适用'], 'textarea.remark'],
+  ['the photo of what is to be replaced', ['更换'], '.photos button'],
+  ['the value', [], 'input'],
+])('leads to %s when that is missing', async (_, taps, place) => {
+  await open({ type: 'numeric', min: 0.5, required: true })
+  for (const name of taps) await tap(name)
+  await tap('提交')
+  await vi.waitFor(() => expect(document.activeElement).toBe(itemIn(0).get(place).element))
 })

@@ -48,7 +48,8 @@ export function enforceCompletionState(item: ChecklistItem | null | undefined): 
   return item.completed
 }
 
-function blockReason(item: ChecklistItem): string | null {
+/** The text that says so. */
+export function blockReason(item: ChecklistItem): string | null {
   if (lacksDescription(item)) return 'inspection.descRequired'
   if (item.verdict === 'na' && !saysEnough(getRemarkText(item))) return 'inspection.naReasonRequired'
   if (missesPhoto(item)) {
