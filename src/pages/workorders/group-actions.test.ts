@@ -358,15 +358,21 @@ it.each([
   expect(await OfflineStorage.getDraft('close_HG-1')).toBeNull()
 })
 
-it('reads the costs of all orders anew when "all" is tapped once more', async () => {
+it('reads all costs anew when "all" is tapped once more, and leads back from changing one by a tap on the chosen order', async () => {
   mocked.getWorkOrderCostItems.mockResolvedValue([])
   const costs = scope.run(useGroupCosts)!
   costs.show(groupOf('in-progress'))
   const panel = mount(CostPanel, { props: { costs } })
   await flushPromises()
   mocked.getWorkOrderCostItems.mockClear()
-  await panel.findComponent(OrderPicker).get('[aria-pressed=true]').trigger('click')
+  const tapChosen = () => panel.findComponent(OrderPicker).get('[aria-pressed=true]').trigger('click')
+  await tapChosen()
   expect(mocked.getWorkOrderCostItems).toHaveBeenCalledTimes(3)
+
+  await costs.pick(costs.orders.value[0]!)
+  await costs.edit({ id: 'C-1' })
+  await tapChosen()
+  expect(costs.form.id.value).toBe('')
   panel.unmount()
 })
 
