@@ -1,9 +1,11 @@
 /** The way from a work order or a group to the approval that stands behind it. */
+import { patience } from '@/platform/patience'
 import * as pages from '@/platform/screens/pages'
 import type { ApprovalRecord } from '@/types'
 import { getApprovalByBusiness } from '@/utils/api'
 import { isGroup, type OrderRecord } from '@/records/orders'
 import { firstOf, firstText } from '@/utils/server/replies'
+import { within } from '@/utils/within'
 
 interface ResolveOptions {
   /** Ids that the record itself carries count. */
@@ -35,9 +37,10 @@ export async function resolveRecordId(
 export const recordIdOf = (record: ApprovalRecord | null | undefined): string =>
   firstText(record, ['record_id', 'id', 'approval_id'])
 
-/** Opens the approval of an order or a group; false when there is none. */
-export async function openApproval(record: OrderRecord | null): Promise<boolean> {
-  const id = await resolveRecordId(record)
+/** Opens the approval of an order or a group; false when there is none. Who has `left` meanwhile isn't led on. */
+export async function openApproval(record: OrderRecord | null, left?: Promise<void>): Promise<boolean> {
+  const found = resolveRecordId(record)
+  const id = await within(patience, left ? Promise.race([found, left]) : found)
   if (id) await pages.push('approval-detail', { id })
   return id !== ''
 }

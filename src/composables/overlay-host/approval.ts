@@ -1,5 +1,5 @@
 /** What the buttons of an order drawer do about the approval of the record that it shows. */
-import type { Ref } from 'vue'
+import { watch, type Ref } from 'vue'
 import {
   approvalBehind,
   businessOf,
@@ -59,7 +59,9 @@ export function useDrawerApproval(
   settled: (of: OrderRecord) => void,
   texts = usualTexts,
 ) {
-  const { run } = useBusy()
+  const { run, whenFree } = useBusy()
+  let leave = () => {}
+  watch(record, (shown) => shown ?? leave(), { flush: 'sync' })
 
   /** A failure is told and leaves the drawer as it is. */
   const approve = (failed: keyof ApprovalTexts, act: (shown: OrderRecord) => Promise<unknown>) =>
@@ -92,11 +94,13 @@ export function useDrawerApproval(
     })
 
   return {
-    viewApproval: () =>
+    viewApproval: whenFree(() =>
       approve('lookupFailed', async (shown) => {
-        if (!(await openApproval(shown))) toast(texts().notFound)
+        const left = new Promise<void>((resolve) => (leave = resolve))
+        if (!(await openApproval(shown, left))) toast(texts().notFound)
       }),
-    withdrawApproval: () => settle(withdrawRecord, 'withdrawn', 'withdrawFailed'),
-    resubmitApproval: () => settle(handInAgain, 'resubmitted', 'resubmitFailed'),
+    ),
+    withdrawApproval: whenFree(() => settle(withdrawRecord, 'withdrawn', 'withdrawFailed')),
+    resubmitApproval: whenFree(() => settle(handInAgain, 'resubmitted', 'resubmitFailed')),
   }
 }

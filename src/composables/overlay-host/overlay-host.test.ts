@@ -4,6 +4,7 @@ import { failure } from '@/platform/failures'
 import { defineComponent } from 'vue'
 import * as store from '@/platform/storage/store'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
+import { loadingText } from '@/platform/messages/loading'
 import { shownToast } from '@/platform/messages/toast'
 import type { Equipment, HierarchyGroup, WorkOrder } from '@/types'
 import * as api from '@/utils/api'
@@ -275,6 +276,33 @@ it.each([
   expect(api.getApprovalByBusiness).toHaveBeenCalledOnce()
   expect(shownToast.value?.text).toBe(told)
   expect(drawer.visible.value).toBe(outcome !== 'done')
+})
+
+it('no approval opens over what its user does after the drawer was closed, or after 8 s', async () => {
+  const { drawer, showOrder } = hostOf()
+  const view = async () => {
+    await showOrder(order('W-1', { approval_status: 'pending' }))
+    const late = hold(api.getApprovalByBusiness)
+    void drawer.viewApproval()
+    return late
+  }
+  const left = await view()
+  expect(loadingText.value).not.toBeNull()
+  drawer.close()
+  await flushPromises()
+  expect(loadingText.value).toBeNull()
+
+  vi.useFakeTimers()
+  const late = await view()
+  await drawer.withdrawApproval()
+  expect(shownToast.value?.text).toBe('提交中...')
+  await vi.advanceTimersByTimeAsync(8000)
+  vi.useRealTimers()
+  expect([shownToast.value?.text, loadingText.value]).toEqual(['请求超时，请稍后重试', null])
+
+  for (const one of [left, late]) one.resolve({ record_id: 'R' })
+  await flushPromises()
+  expect(push).not.toHaveBeenCalled()
 })
 
 describe('the equipment popup', () => {
