@@ -1,6 +1,6 @@
 /** The QR code of an equipment, drawn on a canvas and kept as a picture. */
 import { qrMatrix } from '@/platform/device/codes'
-import { failure } from '@/platform/failures'
+import { failure, isFailure } from '@/platform/failures'
 import { create, remove, saveImage } from '@/platform/device/files'
 
 /** The side of the drawing; the picture has twice as many pixels. */
@@ -38,16 +38,16 @@ export function drawCode(canvas: HTMLCanvasElement, id: string): void {
   for (const square of squares) context.fillRect(square.left, square.top, square.side, square.side)
 }
 
-/** Puts the drawing into the album. A failure of the album itself counts as a refused permission. */
-export async function savePicture(canvas: HTMLCanvasElement): Promise<void> {
+/** As `saveImage`. A failure of the album itself counts as a refused permission. */
+export async function savePicture(canvas: HTMLCanvasElement): Promise<boolean> {
   const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'))
   if (!picture) throw failure('failed')
   const name = `equipment-qr-${Date.now()}.png`
   const file = await create(picture, name)
   try {
-    await saveImage(file, name)
+    return await saveImage(file, name)
   } catch (error) {
-    throw failure('denied', error)
+    throw isFailure(error, 'unavailable', 'unsupported') ? error : failure('denied', error)
   } finally {
     void remove(file)
   }

@@ -1,5 +1,6 @@
 /** Documents and pictures that the server keeps. */
 import { open } from '@/platform/device/files'
+import { isFailure } from '@/platform/failures'
 import { download } from '@/platform/network/http'
 import { loading } from '@/platform/messages/loading'
 import { toast } from '@/platform/messages/toast'
@@ -53,7 +54,9 @@ export async function openFile(
     if (waiting.signal.aborted) return false
     writeLog('error', 'composables/documents/open-file', '[File] not opened:', error)
     const status = error instanceof RequestError ? error.status : undefined
-    const own = file ? texts.cannotOpen : status === undefined ? texts.noReply : texts.status?.[status]
+    // A large one came too late for the tap that asked for it: the next tap may do.
+    const cannotOpen = isFailure(error, 'unavailable') ? error.message : texts.cannotOpen
+    const own = file ? cannotOpen : status === undefined ? texts.noReply : texts.status?.[status]
     toast(own ?? texts.failed)
     return false
   } finally {

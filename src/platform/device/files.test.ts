@@ -48,3 +48,24 @@ it('drops old pictures that nothing names', async () => {
   const isThere = (file: string) => later.read(file, 'bytes').then(Boolean, () => false)
   expect(await Promise.all([old, inRecord, inWayOut, fresh].map(isThere))).toEqual([false, true, true, true])
 })
+
+it('downloads nothing into the only window of an app on a home screen: it offers to share', async () => {
+  const { files } = await start()
+  const follow = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
+  const share = vi.fn(async () => {})
+  vi.stubGlobal('navigator', { canShare: () => true, share })
+  const list = await files.create(new Blob(['x']), 'list.xlsx')
+  const ways = () => [files.open(list), files.saveImage(list, 'a.png'), files.openElsewhere(list, 'a.pdf')]
+  await Promise.all(ways())
+  expect([follow.mock.calls.length, share.mock.calls.length]).toEqual([2, 1])
+
+  Object.assign(navigator, { standalone: true })
+  expect((await Promise.all(ways()))[1]).toBe(false)
+  expect([follow.mock.calls.length, share.mock.calls.length]).toEqual([2, 4])
+  share.mockRejectedValue(new DOMException('', 'AbortError'))
+  await Promise.all(ways())
+  share.mockRejectedValue(new DOMException('', 'NotAllowedError'))
+  for (const way of ways()) await expect(way).rejects.toMatchObject({ kind: 'unavailable' })
+  expect(follow).toHaveBeenCalledTimes(2)
+  vi.unstubAllGlobals()
+})

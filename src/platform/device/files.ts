@@ -1,6 +1,6 @@
 /** Files on this device, under addresses that survive a restart. */
 import type { LocalFile } from '@/types'
-import { asFailure } from '../failures'
+import { asFailure, failure, isFailure } from '../failures'
 import { add, blobOf, nameOf, remove } from '../storage/file-addresses'
 import { push, whenTopCloses } from '../screens/pages'
 import { preview } from '../screens/picture-view'
@@ -50,40 +50,51 @@ export async function open(file: string, title?: string): Promise<void> {
     preview([file])
   } else {
     // A new window would be refused: the tap that asked for it is too long ago.
-    saveAs(data, name)
+    await saveAs(data, name)
   }
 }
 
 /** Hands the file to another app under the given name; false when the user backed out. */
 export async function openElsewhere(file: string, name: string): Promise<boolean> {
   const data = await blobOf(file)
+  return share(data, name).catch((error: unknown) => {
+    if (hasOneWindow() || !isFailure(error, 'unsupported', 'unavailable')) throw error
+    return saveAs(data, name)
+  })
+}
+
+/**
+ * Puts a picture into the album; browsers have only the folder of downloads. False when its user chose in a share sheet
+ * what becomes of it.
+ */
+export async function saveImage(file: string, name: string): Promise<boolean> {
+  await saveAs(await blobOf(file), name)
+  return !hasOneWindow()
+}
+
+/** An iPhone's home screen starts the app in its only window: a download would take it, and nothing leads back. */
+const hasOneWindow = () => 'standalone' in navigator && navigator.standalone === true
+
+async function share(data: Blob, name: string): Promise<boolean> {
   const files = [new File([data], name, { type: data.type })]
-  if (!navigator.canShare?.({ files })) {
-    saveAs(data, name)
-    return true
-  }
+  if (!navigator.canShare?.({ files })) throw failure('unsupported')
   try {
     await navigator.share({ files })
     return true
   } catch (error) {
     const problem = asFailure(error)
     if (problem.kind === 'cancelled') return false
-    // The tap is too long ago for a share sheet; saving needs none.
-    if (problem.kind !== 'denied') throw problem
-    saveAs(data, name)
-    return true
+    // Nobody has refused anything: the tap is too long ago for a share sheet.
+    throw problem.kind === 'denied' ? failure('unavailable', error) : problem
   }
 }
 
-/** Puts a picture into the album; browsers have only the folder of downloads. */
-export async function saveImage(file: string, name: string): Promise<void> {
-  saveAs(await blobOf(file), name)
-}
-
-function saveAs(data: Blob, name: string): void {
+async function saveAs(data: Blob, name: string): Promise<boolean> {
+  if (hasOneWindow()) return share(data, name)
   const link = document.createElement('a')
   link.href = URL.createObjectURL(data)
   link.download = name
   link.click()
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+  return true
 }
