@@ -80,3 +80,12 @@ it.each([
   await tap('提交')
   await vi.waitFor(() => expect(document.activeElement).toBe(itemIn(0).get(place).element))
 })
+
+it('keeps an answer that the server tells by its outcome alone until there is another one', async () => {
+  await open({ type: 'select', options: ['正常', '异常'], result: 'pass' }, { type: 'text' })
+  await itemIn(0).get('[data-one-tap]').trigger('click')
+  await itemIn(0).get('textarea.remark').setValue('已擦净')
+  await untilSent({ result: 'pass', remark: '已擦净', completed: true }, {})
+  await tap('异常')
+  await untilSent({ result: 'fail', result_value: '异常' }, {})
+})

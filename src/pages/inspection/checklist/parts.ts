@@ -99,7 +99,8 @@ export function fillIn(item: ChecklistItem, { value, verdict, remark, signature,
   item.verdict = verdictFrom(verdict, item)
   item._verdict_locked = verdict !== undefined
   if (type === 'text' && item.verdict === 'normal' && value === undefined) item.result_value = normalText
-  if (type === 'select')
+  // An outcome may be all that the server tells: it stays until somebody answers.
+  if (type === 'select' && (value ?? verdict) !== undefined)
     item.result = { '': undefined, na: undefined, normal: 'pass', wear: 'fail', replace: 'fail' }[
       item.verdict ?? ''
     ]
