@@ -48,6 +48,8 @@ test('a fault reported in a cellar outlives a closed app and an ended session, a
 }) => {
   const title = `吊钩晃动 ${Date.now()}`
   const report = drawer(page)
+  const query = new URLSearchParams({ search: title, include_hierarchy_children: 'true' })
+  const count = async () => (await server.read(`work-orders?${query}`)).items.length
   await signIn(page)
   await page.getByRole('button', { name: '报修' }).tap()
   await report.getByRole('button', { name: '点击选择故障设备' }).tap()
@@ -57,16 +59,15 @@ test('a fault reported in a cellar outlives a closed app and an ended session, a
   await choosePhoto(page)
   await expect(page.getByRole('button', { name: '添加照片 1' })).toBeVisible()
 
-  // The server gets it, but its reply is lost, and then the network.
+  // The server gets it, but its reply is lost, and nobody can look for it, neither before nor after.
   const isOrder = (url: URL) => url.pathname.endsWith('/work-orders')
-  let isSent = false
-  await context.route(isOrder, async (route) => {
-    await (isSent ? route.abort() : route.continue())
-    isSent ||= route.request().method() === 'POST'
-  })
+  await context.route(isOrder, (route) =>
+    route.request().method() === 'GET' ? route.abort() : route.continue(),
+  )
   await server.fail('/work-orders', { method: 'POST', lost: true })
   await page.getByRole('button', { name: '提交报修' }).tap()
   await expect(report.getByText('保存在本机，尚未提交')).toBeVisible()
+  expect(await count()).toBe(1)
 
   await page.evaluate(() => localStorage.removeItem('kalvio_token'))
   await context.unroute(isOrder)
@@ -79,6 +80,5 @@ test('a fault reported in a cellar outlives a closed app and an ended session, a
   expect((await sent).ok()).toBe(true)
   await expect(page.getByRole('dialog')).toHaveCount(0)
 
-  const query = new URLSearchParams({ search: title, include_hierarchy_children: 'true' })
-  expect((await server.read(`work-orders?${query}`)).items).toHaveLength(1)
+  expect(await count()).toBe(1)
 })

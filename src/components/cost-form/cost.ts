@@ -102,7 +102,8 @@ export function useCostForm(order: () => string, saved: (line: CostLine) => unkn
     name: ({ cost_type, description }) => description || costType.tag(cost_type).text,
     problem: costProblem,
     server: {
-      newest: async () => (await getWorkOrderCostItems(order())).map(lineId),
+      newest: () => getWorkOrderCostItems(order()),
+      idOf: lineId,
       read: async (id) => (await getWorkOrderCostItems(order())).find((line) => lineId(line) === id) ?? null,
       create: async (body) => lineId({ ...(await addWorkOrderCostItem(order(), body)) }),
       update: async (id, body) => void (await updateWorkOrderCostItem(order(), id, body)),

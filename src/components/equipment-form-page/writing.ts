@@ -156,8 +156,9 @@ export function useWriting(page: Page, editing: string, returnTo?: string) {
       async newest({ equipment_id, name }) {
         const keyword = equipment_id || name
         const newest = { keyword, page: 1, page_size: 50, sort_by: 'created_at', order: 'desc' }
-        return (await getEquipments(newest)).rows.map((one) => one.equipment_id)
+        return (await getEquipments(newest)).rows
       },
+      idOf: ({ equipment_id }) => equipment_id,
       read: getEquipment,
       async create(body) {
         const { equipment_id } = body

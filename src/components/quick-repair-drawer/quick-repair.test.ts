@@ -13,7 +13,7 @@ import QuickRepairDrawer from './QuickRepairDrawer.vue'
 
 const api = vi.hoisted(() => ({
   getEquipments: vi.fn(),
-  getNewestOrderIds: vi.fn(),
+  getNewestOrders: vi.fn(),
   getWorkOrder: vi.fn(),
   getWorkOrderAttachments: vi.fn(),
   createWorkOrder: vi.fn(),
@@ -24,7 +24,7 @@ vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...
 beforeEach(() => {
   vi.resetAllMocks()
   vi.useFakeTimers()
-  api.getNewestOrderIds.mockResolvedValue([])
+  api.getNewestOrders.mockResolvedValue([])
   api.getWorkOrder.mockImplementation(async (id) => ({ title: titles[id], created_by: 'U-1' }))
   store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
   return setLocale('zh-CN')
@@ -40,6 +40,7 @@ async function send(report: RepairReport, sendsChanged: SendSteps['sendsChanged'
   await vi.runAllTimersAsync()
   return outcome
 }
+const orders = (...ids: string[]) => ids.map((work_order_id) => ({ work_order_id }))
 /** Of the orders that the server has. */
 const titles: Record<string, string> = { 'WO-6': '异响', 'WO-7': '漏油', 'WO-8': '异响', 'WO-9': '异响' }
 
@@ -89,20 +90,37 @@ test('a report without an answer is looked for before it is created again', asyn
   const report = { ...newReport(crane), title: '异响' }
   // The reply got lost, the network is there: the user sees a success.
   api.createWorkOrder.mockRejectedValue(noReply())
-  api.getNewestOrderIds.mockResolvedValueOnce(['WO-6']).mockResolvedValueOnce(['WO-8', 'WO-7', 'WO-6'])
+  api.getNewestOrders
+    .mockResolvedValueOnce(orders('WO-6'))
+    .mockResolvedValueOnce(orders('WO-8', 'WO-7', 'WO-6'))
   expect(await send({ ...report })).toMatchObject({ workOrderId: 'WO-8' })
 
   // Nobody can be asked for a while.
   const lost: RepairReport = { ...report }
-  api.getNewestOrderIds
-    .mockResolvedValueOnce(['WO-8'])
+  api.getNewestOrders
+    .mockResolvedValueOnce(orders('WO-8'))
     .mockRejectedValueOnce(noReply())
     .mockRejectedValueOnce(noReply())
   expect(await send(lost)).toBeInstanceOf(Error)
   expect(await send(lost)).toBeInstanceOf(Error)
-  api.getNewestOrderIds.mockResolvedValueOnce(['WO-9', 'WO-8'])
+  api.getNewestOrders.mockResolvedValueOnce(orders('WO-9', 'WO-8'))
   expect(await send(lost)).toMatchObject({ workOrderId: 'WO-9' })
   expect(api.createWorkOrder).toHaveBeenCalledTimes(2)
+})
+
+test('a report goes out although nobody can list the orders, and is made once all the same', async () => {
+  const report = { ...newReport(crane), title: '异响' }
+  api.getNewestOrders.mockRejectedValueOnce(noReply()).mockRejectedValueOnce(noReply())
+  api.createWorkOrder.mockRejectedValueOnce(noReply())
+  expect(await send(report)).toBeInstanceOf(Error)
+  const ages = { 'WO-9': 86_400_000, 'WO-8': 1000 }
+  const made = Object.entries(ages).map(([work_order_id, age]) => ({
+    work_order_id,
+    created_at: new Date(Date.now() - age).toISOString(),
+  }))
+  api.getNewestOrders.mockResolvedValue(made)
+  expect(await send(report)).toMatchObject({ workOrderId: 'WO-8' })
+  expect(api.createWorkOrder).toHaveBeenCalledTimes(1)
 })
 
 test('what was changed after it had arrived is sent only when the user wants both', async () => {
@@ -110,7 +128,7 @@ test('what was changed after it had arrived is sent only when the user wants bot
   const lost: RepairReport = { ...newReport(crane), title: '异响' }
   await send(lost)
   lost.title = '异响，冒烟'
-  api.getNewestOrderIds.mockResolvedValue(['WO-9'])
+  api.getNewestOrders.mockResolvedValue(orders('WO-9'))
   const copy = JSON.parse(JSON.stringify(lost))
   expect(await send(copy, async () => false)).toMatchObject({ workOrderId: 'WO-9' })
   expect(await send(lost, async () => true)).toMatchObject({ workOrderId: 'WO-10' })

@@ -4,7 +4,7 @@ import { newTried, useSureWrite } from '@/composables/writing/sure-write'
 import type { Equipment, LocalFile, Owner, WorkOrder } from '@/types'
 import {
   createWorkOrder,
-  getNewestOrderIds,
+  getNewestOrders,
   getWorkOrder,
   getWorkOrderAttachments,
   uploadWorkOrderFile,
@@ -89,7 +89,8 @@ async function makeOrder(
   const body = bodyOf(report)
   let result: WorkOrder | null = null
   const send = sendNew(useSureWrite<Made<OrderBody>>(tried), tried, {
-    newest: ({ equipment_id }) => getNewestOrderIds(equipment_id),
+    newest: ({ equipment_id }) => getNewestOrders(equipment_id),
+    idOf: ({ work_order_id }) => work_order_id,
     read: getWorkOrder,
     says: ({ title, description }: WorkOrder, sent) =>
       title?.trim() === sent.title && (description ?? sent.description).trim() === sent.description,

@@ -42,7 +42,8 @@ async function act(work: () => unknown): Promise<void> {
 }
 
 const server = {
-  newest: vi.fn(async () => stored.map(({ id }) => id)),
+  newest: vi.fn(async () => [...stored]),
+  idOf: ({ id }: Stored) => id,
   async read(id: string): Promise<Stored> {
     const found = stored.find((one) => one.id === id)
     if (!found) throw new RequestError('none', 404)
@@ -120,7 +121,7 @@ it('makes a record once when its answer is lost, with what was entered last', as
   form.form.value.title = 'Rope'
   // Nobody can look for it either, and a colleague writes the same.
   troubles = [lost()]
-  server.newest.mockImplementationOnce(async () => ['R-1']).mockRejectedValueOnce(lost())
+  server.newest.mockImplementationOnce(async () => [...stored]).mockRejectedValueOnce(lost())
   await form.save()
   expect(done).not.toHaveBeenCalled()
   stored.splice(1, 0, { ...stored[0]!, id: 'R-9', created_by: 'U-2' })

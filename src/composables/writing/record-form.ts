@@ -44,8 +44,11 @@ interface RecordForm<F, R, B> {
   /** What keeps it from being sent, '' when nothing does. */
   problem(form: F): string
   server: {
-    /** The ids of the newest records, among them the one that `body` makes. */
-    newest(body: B): Promise<readonly string[]>
+    /** The newest records as the server lists them, among them the one that `body` makes. */
+    newest(body: B): Promise<readonly R[]>
+    idOf(listed: R): string
+    /** Nothing is sent while they can't be read: they also tell what colleagues have done. */
+    needsNewest?: boolean
     read(id: string): Promise<R | null>
     /** Answers its id, '' when the server doesn't tell it. */
     create(body: B): Promise<string>

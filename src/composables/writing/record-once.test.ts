@@ -7,7 +7,7 @@ interface Note {
   title: string
   remark: string
 }
-type Stored = Note & { id: string; created_by: string }
+type Stored = Note & { id: string; created_by: string; created_at: string }
 const empty = (): Note => ({ title: '', remark: '' })
 const never = new Promise<never>(() => {})
 
@@ -37,6 +37,14 @@ async function startApp(stored: Stored[], random: Dice, locks: ReturnType<typeof
   vi.resetModules()
   const app = { isClosed: false, luck: 8 }
   vi.spyOn(navigator, 'locks', 'get').mockReturnValue(locks.of(app) as never)
+  const untilClosed =
+    <A extends unknown[], T>(work: (...args: A) => Promise<T>) =>
+    async (...args: A): Promise<T> =>
+      app.isClosed ? never : work(...args).finally(() => app.isClosed && never)
+  vi.doMock('@/utils/within', async (original) => {
+    const { within, soon, ...others } = await original<typeof import('@/utils/within')>()
+    return { ...others, within: untilClosed(within), soon: untilClosed(soon) }
+  })
   const { useRecordForm } = await import('./record-form')
   const { RequestError } = await import('@/utils/server/request-error')
   const { mountScreen } = await import('@/platform/test-screen')
@@ -53,7 +61,7 @@ async function startApp(stored: Stored[], random: Dice, locks: ReturnType<typeof
     }
     throw new RequestError('network')
   }
-  const ask = <T>(work: () => T) => answer(work).finally(() => app.isClosed && never)
+  const ask = untilClosed(answer)
 
   async function open() {
     let form!: ReturnType<typeof useRecordForm<Note, Stored, Note>>
@@ -67,12 +75,13 @@ async function startApp(stored: Stored[], random: Dice, locks: ReturnType<typeof
         name: (note) => note.title,
         problem: () => '',
         server: {
-          newest: () => ask(() => stored.map(({ id }) => id)),
+          newest: () => ask(() => [...stored]),
+          idOf: ({ id }) => id,
           read: (id) => ask(() => ({ ...stored.find((one) => one.id === id)! })),
           create: (body) =>
             ask(() => {
               const id = `R-${stored.length}`
-              stored.push({ ...body, id, created_by: 'U-1' })
+              stored.push({ ...body, id, created_by: 'U-1', created_at: new Date().toISOString() })
               return id
             }),
           update: (id, body) =>

@@ -1,6 +1,6 @@
 /** Sends a new record once, however often the network fails. */
 import type { Owner } from '@/types'
-import { isOwnRecord } from '@/utils/offline/arrival'
+import { isOwnRecord, mayComeFrom } from '@/utils/offline/arrival'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { patience } from '@/platform/patience'
 import { within } from '@/utils/within'
@@ -8,14 +8,17 @@ import type { Tried, useSureWrite } from './sure-write'
 
 /** Kept with the form: whoever comes back later makes no second one either. */
 export interface TriedRecord<B> extends Tried {
-  /** What was sent, and the ids that were there before. */
+  /** What was sent, and the ids that were there before, where the server has told them. */
   sent?: B[]
   before?: readonly string[]
 }
 
 interface NewRecord<R, B> {
-  /** The ids of the newest ones, among them what `body` has made. */
-  newest(body: B): Promise<readonly string[]>
+  /** The newest ones as the server lists them, among them what `body` has made. */
+  newest(body: B): Promise<readonly R[]>
+  idOf(listed: R): string
+  /** Nothing is sent while they can't be read: they also tell what colleagues have done. */
+  needsNewest?: boolean
   read(id: string): Promise<R | null>
   /** Answers the id, '' when the server doesn't tell it. */
   create(body: B): Promise<string>
@@ -37,13 +40,15 @@ export const orUnknown = <T>(asked: Promise<T>): Promise<T | undefined> =>
 export function sendNew<R extends object, B>(
   write: ReturnType<typeof useSureWrite<Made<B>>>,
   tried: TriedRecord<B>,
-  { newest, read, create, says }: NewRecord<R, B>,
+  { newest, idOf, needsNewest, read, create, says }: NewRecord<R, B>,
 ) {
   /** What wasn't there before the first try, isn't a colleague's, and says what was sent. */
   async function findMade(): Promise<Made<B> | undefined> {
-    const { sent = [], before } = tried
-    if (!before || !sent.length) return undefined
-    const added = (await newest(sent.at(-1)!)).filter((id) => !before.includes(id))
+    const { sent = [], before, unsure } = tried
+    if (!sent.length) return undefined
+    const isNew = (record: R) =>
+      before ? !before.includes(idOf(record)) : mayComeFrom(unsure.create!, record)
+    const added = (await newest(sent.at(-1)!)).filter(isNew).map(idOf)
     const records = await Promise.all(added.map(read))
     for (const [at, record] of records.entries()) {
       const body = record && isOwnRecord(record) && sent.findLast((one) => says(record, one))
@@ -53,8 +58,11 @@ export function sendNew<R extends object, B>(
   }
 
   const send = async (body: B, owner: Owner): Promise<Made<B>> => {
-    if (!tried.unsure.create)
-      Object.assign(tried, { sent: [], before: await orUnknown(within(patience, newest(body))) })
+    if (!tried.unsure.create) {
+      const listing = orUnknown(within(patience, newest(body)))
+      const listed = await (needsNewest ? listing : listing.catch(() => undefined))
+      Object.assign(tried, { sent: [], before: listed?.map(idOf) })
+    }
     return write(
       'create',
       async () => {

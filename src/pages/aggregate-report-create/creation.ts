@@ -90,8 +90,9 @@ export function useCreation(page: Page) {
     server: {
       newest: async ({ customer_id, period_start: date_from, period_end: date_to }) => {
         const alike = { page: 1, page_size: 20, customer_id, date_from, date_to }
-        return (await getAggregateReports(alike)).rows.map((report) => String(report.report_id))
+        return (await getAggregateReports(alike)).rows
       },
+      idOf: ({ report_id }) => String(report_id),
       read: getAggregateReport,
       create: async (body) => String((await createAggregateReport(body))?.report_id ?? ''),
     },

@@ -5,7 +5,7 @@ import * as store from '@/platform/storage/store'
 import { mountScreen } from '@/platform/test-screen'
 import { openQuestion } from '@/composables/asking/confirm'
 import { shownToast } from '@/platform/messages/toast'
-import { createWorkOrders, getNewestOrderIds, RequestError } from '@/utils/api'
+import { createWorkOrders, getNewestOrders, RequestError } from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { useCreation } from './creation'
@@ -20,7 +20,7 @@ vi.mock('@/utils/api', async (original) => ({
   getEquipment: vi.fn(async () => ({ equipment_id: 'EQ-1', name: 'Crane', department_id: 'D-1' })),
   getDepartmentOptions: vi.fn(async () => []),
   getAssigneeOptions: vi.fn(async () => people),
-  getNewestOrderIds: vi.fn(async () => Object.keys(orders)),
+  getNewestOrders: vi.fn(async () => Object.keys(orders).map((work_order_id) => ({ work_order_id }))),
   getWorkOrder: vi.fn(async (id: number) => ({ title: orders[id] })),
   createWorkOrders: vi.fn(async ({ title }: { title: string }) => ({ count: orders.push(title) && 3 })),
 }))
@@ -75,7 +75,7 @@ it.each([true, false])(
       orders.push(String((body as { title: string }).title))
       throw new RequestError('no answer')
     })
-    vi.mocked(getNewestOrderIds)
+    vi.mocked(getNewestOrders)
       .mockResolvedValueOnce([])
       // Nor when the form is opened again.
       .mockRejectedValueOnce(new RequestError('no network'))

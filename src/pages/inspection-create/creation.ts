@@ -12,7 +12,7 @@ import {
   getAssigneeOptions,
   getDepartmentOptions,
   getEquipment,
-  getNewestOrderIds,
+  getNewestOrders,
   getWorkOrder,
   RequestError,
 } from '@/utils/api'
@@ -108,7 +108,8 @@ export function useCreation(page: Page<'inspection-create'>) {
     problem: () => (can('workorder:create') ? '' : t('noPermission')),
     server: {
       // The equipment itself always gets one.
-      newest: () => getNewestOrderIds(id),
+      newest: () => getNewestOrders(id),
+      idOf: ({ work_order_id }) => work_order_id,
       read: getWorkOrder,
       async create(body) {
         const answer = await (body.selected_equipment_ids ? createWorkOrders(body) : createWorkOrder(body))

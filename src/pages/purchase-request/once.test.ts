@@ -198,6 +198,11 @@ test('goods whose entries were changed after a lost reply are booked once', asyn
   await vi.waitFor(() => expect(receiving.form.value.lines).toHaveLength(1))
   receiving.form.value.store = 'S-1'
   receiving.form.value.lines![0]!.received_qty = '5'
+  // Nobody can tell what colleagues have booked: it waits.
+  server.getPurchaseRequestReceipts.mockRejectedValueOnce(lost())
+  await receiving.save()
+  expect(receipts).toEqual([])
+
   server.getPurchaseRequestReceipts
     .mockResolvedValueOnce({ receipts: [], progress })
     .mockRejectedValueOnce(lost())

@@ -81,8 +81,10 @@ export function useReceiving({ request, receipts }: ShownRequest) {
       async newest() {
         latest = undefined
         latest = await getPurchaseRequestReceipts(id)
-        return latest.receipts.map(receiptId)
+        return latest.receipts
       },
+      idOf: receiptId,
+      needsNewest: true,
       read: async (wanted) => added().find((receipt) => receiptId(receipt) === wanted) ?? null,
       async create({ goods: _, ...body }) {
         if (added().length) {

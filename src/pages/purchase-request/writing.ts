@@ -76,8 +76,8 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
     ready: async () => void (await soon(filling)),
     problem: formProblem,
     server: {
-      newest: async () =>
-        (await getPurchaseRequests({ page: 1, page_size: 20 })).rows.map((one) => one.request_id),
+      newest: async () => (await getPurchaseRequests({ page: 1, page_size: 20 })).rows,
+      idOf: ({ request_id }) => request_id,
       read: getPurchaseRequest,
       create: async (body) =>
         (await createPurchaseRequest({ ...body, trigger_type: 'manual' }))?.request_id ?? '',

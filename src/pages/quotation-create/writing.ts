@@ -90,8 +90,8 @@ export function useWriting(page: Page, editing: string) {
     },
     problem: formProblem,
     server: {
-      newest: async ({ customer_id }) =>
-        (await getQuotations({ page: 1, page_size: 50, customer_id })).rows.map(idOf),
+      newest: async ({ customer_id }) => (await getQuotations({ page: 1, page_size: 50, customer_id })).rows,
+      idOf,
       read: getQuotation,
       create: async (body) => idOf(await createQuotation(body)),
       async update(id, body) {

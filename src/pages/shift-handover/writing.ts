@@ -33,12 +33,11 @@ const readDepartments = async () =>
   })
 
 /** Those of the same shift: what the list is narrowed down to may hide it. A server may leave out the last day. */
-async function newest({ handover_date: start_date, shift_type }: HandoverBody): Promise<string[]> {
+async function newest({ handover_date: start_date, shift_type }: HandoverBody): Promise<ShiftHandover[]> {
   const next = parseYmd(start_date)
   next?.setDate(next.getDate() + 1)
   const shift = { start_date, end_date: next && ymd(next), shift_type }
-  const { rows } = await getShiftHandovers({ page: 1, page_size: 50, ...shift })
-  return rows.map((row) => row.handover_id)
+  return (await getShiftHandovers({ page: 1, page_size: 50, ...shift })).rows
 }
 
 /** `refused`: what the list offers can't be changed any more. */
@@ -68,6 +67,7 @@ export function useWriting(refused: () => unknown) {
     problem: () => '',
     server: {
       newest,
+      idOf: ({ handover_id }) => handover_id,
       read: getShiftHandover,
       create: async (body) => (await createShiftHandover(body))?.handover_id ?? '',
       update: updateShiftHandover,

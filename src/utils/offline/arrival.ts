@@ -60,6 +60,15 @@ function timesOf(record: Values): number[] {
   return [readTime(text), readTime(`${text.replace(' ', 'T')}Z`)].flatMap((time) => time?.getTime() ?? [])
 }
 
+const isWithin = ([from, to]: Span, times: readonly number[]) =>
+  times.some((time) => from <= time && time <= to)
+
+/** Whether a try may have made it. Not every record tells its time. */
+export function mayComeFrom(attempt: Attempt, record: object): boolean {
+  const times = timesOf(record as Values)
+  return !times.length || isWithin(spanOf(attempt), times)
+}
+
 /**
  * Whether there is a record for each write, which has left it within its span. The earliest record goes to the write
  * whose span ends first, so that the others keep their chance.
@@ -67,7 +76,7 @@ function timesOf(record: Values): number[] {
 function isOneForEach(records: readonly number[][], spans: readonly Span[]): boolean {
   const open = [...spans].sort((one, other) => one[1] - other[1])
   for (const times of [...records].sort(([one = 0], [other = 0]) => one - other)) {
-    const at = open.findIndex(([from, to]) => times.some((time) => from <= time && time <= to))
+    const at = open.findIndex((span) => isWithin(span, times))
     if (at >= 0) open.splice(at, 1)
   }
   return open.length === 0

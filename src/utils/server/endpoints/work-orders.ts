@@ -20,10 +20,9 @@ export const getWorkOrders = async (params: Params & PageParams = {}): Promise<P
   readFullPage(await apiRequest(`/api/v1/work-orders${query(params, plain)}`), params)
 
 /** Those of an equipment: one that was just made is among them. */
-export async function getNewestOrderIds(equipment_id: string): Promise<string[]> {
+export async function getNewestOrders(equipment_id: string): Promise<WorkOrder[]> {
   const newest = { page: 1, page_size: 50, sort_by: 'created_at', order: 'desc' }
-  const { rows } = await getWorkOrders({ ...newest, equipment_id, include_hierarchy_children: 'true' })
-  return rows.map((row) => row.work_order_id)
+  return (await getWorkOrders({ ...newest, equipment_id, include_hierarchy_children: 'true' })).rows
 }
 
 /** Its id is '' when the server doesn't tell it. */
