@@ -13,8 +13,16 @@ export interface Label<B, L = never> {
    * name it only follows from that field, and nobody has written it.
    */
   of?: Name<B>
-  /** For a list of lines. Those with the same key are the same line; what doesn't follow from others can be changed. */
-  lines?: { key(line: L): string; name(line: L): string; follows?: readonly Name<L>[] }
+  /**
+   * For a list of lines. Those with the same key are the same line; what doesn't follow from others can be changed, or only
+   * what is `written`, where the server may add fields of its own.
+   */
+  lines?: {
+    key(line: L): string
+    name(line: L): string
+    follows?: readonly Name<L>[]
+    written?: readonly Name<L>[]
+  }
 }
 
 type LineOf<V> = NonNullable<V> extends readonly (infer L)[] ? L : never
@@ -24,15 +32,22 @@ export type Labels<B> = { [K in Name<B>]-?: string | Label<B, LineOf<B[K]>> }
 
 type Values = Record<string, unknown>
 type AnyLabel = Label<Values, Values>
+type Lines = NonNullable<AnyLabel['lines']>
 
 const fieldsOf = (labels: object): [string, AnyLabel][] =>
   Object.entries(labels).map(([field, label]) => [field, typeof label === 'string' ? { name: label } : label])
 
+/** Whether somebody writes this part of a line. */
+const isWritten =
+  ({ follows = [], written }: Partial<Lines> = {}) =>
+  (part: string): boolean =>
+    written?.includes(part) ?? !follows.includes(part)
+
 /** What a value says: the order of a list, spaces around a text and the kind of emptiness don't count. */
-function said(value: unknown, without: readonly string[] = []): string {
-  if (Array.isArray(value)) return JSON.stringify(value.map((one) => said(one, without)).toSorted())
+function said(value: unknown, counts = isWritten()): string {
+  if (Array.isArray(value)) return JSON.stringify(value.map((one) => said(one, counts)).toSorted())
   if (typeof value !== 'object' || value === null) return String(value ?? '').trim()
-  const parts = Object.entries(value).map(([part, one]) => [part, without.includes(part) ? '' : said(one)])
+  const parts = Object.entries(value).map(([part, one]) => [part, counts(part) ? said(one) : ''])
   return JSON.stringify(parts.filter(([, text]) => text).toSorted())
 }
 
@@ -46,19 +61,21 @@ export const isSameRecord = <B extends object>(
     ([field, { name, lines }]) =>
       name === undefined ||
       !(field in one) ||
-      said(one[field as keyof B], lines?.follows) === said(other[field as keyof B], lines?.follows),
+      said(one[field as keyof B], isWritten(lines)) === said(other[field as keyof B], isWritten(lines)),
   )
 
 type Merge = Pick<ReturnType<typeof merging>, 'field'>
 
 function mergeLines(
   { field }: Merge,
-  { key, name, follows = [] }: NonNullable<AnyLabel['lines']>,
+  lines: Lines,
   sides: readonly (readonly Values[] | undefined)[],
 ): Values[] {
-  const [theirs, ours, ...before] = sides.map((lines = []) => {
+  const { key, name } = lines
+  const counts = isWritten(lines)
+  const [theirs, ours, ...before] = sides.map((side = []) => {
     const found = new Map<string, Values>()
-    for (const line of lines) {
+    for (const line of side) {
       let own = key(line)
       while (found.has(own)) own += '+'
       found.set(own, line)
@@ -67,16 +84,16 @@ function mergeLines(
   })
   return [...new Set([...ours!.keys(), ...theirs!.keys()])].flatMap((at): Values[] => {
     const [their, our] = [theirs!.get(at), ours!.get(at)]
-    const earlier = before.map((lines) => lines.get(at))
+    const earlier = before.map((side) => side.get(at))
     const called = name((our ?? their)!)
     if (!their || !our) {
       // Added by one of them, or taken away.
-      const text = (line?: Values) => line && said(line, follows)
+      const text = (line?: Values) => line && said(line, counts)
       const isThere = field(called, text(their), text(our), earlier.map(text)) !== undefined
       return isThere ? [(our ?? their)!] : []
     }
-    const merged = { ...our }
-    for (const part of Object.keys({ ...their, ...our }).filter((one) => !follows.includes(one))) {
+    const merged = { ...their, ...our }
+    for (const part of Object.keys(merged).filter(counts)) {
       const ofPart = earlier.map((line) => line?.[part])
       merged[part] = field(called, their[part], our[part], ofPart)
     }

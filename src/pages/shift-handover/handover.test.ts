@@ -51,7 +51,12 @@ describe('on a server', () => {
     isLost = false
     vi.mocked(apiRequest).mockImplementation(async (path, { method, data } = {}) => {
       if (method === 'PUT') return Object.assign(items[0]!, data)
-      if (method === 'POST') items.push({ ...(data as ShiftHandover), handover_id: 'SH-2', status: 'draft' })
+      if (method === 'POST') {
+        const sent = data as ShiftHandover
+        // It numbers them.
+        const pending_items = sent.pending_items!.map((one, id) => ({ ...one, id }))
+        items.push({ ...sent, pending_items, handover_id: 'SH-2', status: 'draft' })
+      }
       // Nobody can look either.
       if (isLost && items.length) throw new Error('no answer')
       if (path.includes('/SH-')) return structuredClone(items[0])
@@ -105,12 +110,13 @@ describe('on a server', () => {
   it('makes one of what is corrected after a lost reply, though the list ends before its last day', async () => {
     isLost = true
     const writing = await open()
-    Object.assign(writing.form.value, { main_content: 'Brake', pending_items: [item('Lmap')] })
+    Object.assign(writing.form.value, { main_content: 'Brake', pending_items: [item('Oil'), item('Lmap')] })
     await writing.save()
     isLost = false
-    writing.form.value.pending_items = [item('Lamp')]
+    writing.form.value.pending_items = [item('Oil'), item('Lamp')]
     await writing.save()
-    expect(items).toMatchObject([{ main_content: 'Brake', pending_items: [item('Lamp')] }])
+    expect(items).toHaveLength(1)
+    expect(items[0]!.pending_items).toEqual([{ ...item('Oil'), id: 0 }, item('Lamp')])
   })
 })
 

@@ -60,7 +60,11 @@ export function useWriting(refused: () => unknown) {
       abnormal_description: { name: t('abnormalDescription'), isText: true },
       pending_items: {
         name: t('pendingItems'),
-        lines: { key: ({ item }) => item, name: ({ item }) => item },
+        lines: {
+          key: ({ item }) => item,
+          name: ({ item }) => item,
+          written: ['item', 'assignee', 'status'],
+        },
       },
     }),
     name: ({ handover_date, shift_type }) => `${handover_date} ${handoverShift.tag(shift_type).text}`,
