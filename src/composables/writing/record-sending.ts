@@ -1,6 +1,6 @@
 /** Sends a new record once, however often the network fails. */
 import type { Owner } from '@/types'
-import { isOwnRecord, mayComeFrom } from '@/utils/offline/arrival'
+import { isMadeDuring, isOwnRecord } from '@/utils/offline/arrival'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { patience } from '@/platform/patience'
 import { within } from '@/utils/within'
@@ -47,7 +47,7 @@ export function sendNew<R extends object, B>(
     const { sent = [], before, unsure } = tried
     if (!sent.length) return undefined
     const isNew = (record: R) =>
-      before ? !before.includes(idOf(record)) : mayComeFrom(unsure.create!, record)
+      before ? !before.includes(idOf(record)) : isMadeDuring(unsure.create!, record)
     const added = (await newest(sent.at(-1)!)).filter(isNew).map(idOf)
     const records = await Promise.all(added.map(read))
     for (const [at, record] of records.entries()) {

@@ -63,11 +63,9 @@ function timesOf(record: Values): number[] {
 const isWithin = ([from, to]: Span, times: readonly number[]) =>
   times.some((time) => from <= time && time <= to)
 
-/** Whether a try may have made it. Not every record tells its time. */
-export function mayComeFrom(attempt: Attempt, record: object): boolean {
-  const times = timesOf(record as Values)
-  return !times.length || isWithin(spanOf(attempt), times)
-}
+/** Whether it was made during a try. Without a time it may be from any day. */
+export const isMadeDuring = (attempt: Attempt, record: object): boolean =>
+  isWithin(spanOf(attempt), timesOf(record as Values))
 
 /**
  * Whether there is a record for each write, which has left it within its span. The earliest record goes to the write
