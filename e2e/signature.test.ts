@@ -16,6 +16,8 @@ async function write(page: Page) {
 }
 
 test('a customer signs, and the technician later', async ({ page }) => {
+  // The work is older than the month that the list of signatures begins with.
+  await page.clock.setSystemTime(Date.now() + 40 * 86_400_000)
   await signIn(page)
   await page.getByRole('button', { name: '服务签字' }).tap()
   const screen = page.locator('[data-screen=service-signature]')

@@ -154,6 +154,17 @@ it('has a signature again that was given before the app was closed, for the same
   await vi.waitFor(async () => expect(await OfflineStorage.getAllDrafts()).toEqual([]))
 })
 
+it.each([
+  ['2026-01-15', '2026-01-15', '2026-05-04'],
+  ['2026-05-05', '2026-04-04', '2026-05-05'],
+  ['2026-04-20', '2026-04-04', '2026-05-04'],
+])('lists what was signed for %s from then on', (signedDay, from, to) => {
+  vi.setSystemTime('2026-05-04T12:00')
+  const { period, include } = effectScope().run(() => useSigned(false))!
+  include(signedDay)
+  expect(period.value).toMatchObject({ from, to })
+})
+
 it('shows no records of the former choice for one that could not be read', async () => {
   const { period, list } = effectScope().run(() => useSigned(false))!
   vi.mocked(getSignatures).mockResolvedValueOnce([{ ...day, signature_id: 'S-1' }])

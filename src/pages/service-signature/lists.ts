@@ -46,5 +46,13 @@ export function useSigned(ownOnly: boolean) {
       return { rows: await getSignatures({ date_from, date_to, customer_id, technician_id }), more: false }
     },
   })
-  return { period, list }
+  return {
+    period,
+    list,
+    /** What was just signed is looked for here, however old the work is, and though the phone's date may be behind. */
+    include(day: string): void {
+      const { from, to } = period.value
+      period.value = { ...period.value, from: day < from ? day : from, to: to && day > to ? day : to }
+    },
+  }
 }
