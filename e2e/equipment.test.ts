@@ -2,9 +2,12 @@ import { expect, signIn, test } from './session'
 
 test('a scanned label opens the equipment, its components and its history', async ({ page }) => {
   await signIn(page)
+  // Its history shows, though the server has nothing to sum up.
+  await page.route('**/history-summary', (route) => route.fulfill({ json: null }), { times: 1 })
   await page.getByRole('button', { name: '扫码' }).tap()
   const popup = page.getByRole('dialog', { name: /QD-01 桥式起重机/ })
-  await expect(popup).toBeVisible()
+  const inspection = popup.getByRole('button', { name: /班前巡检/ }).first()
+  await expect(inspection).toBeVisible()
   const star = popup.getByRole('button', { name: /收藏/ })
   const before = (await star.getAttribute('aria-label')) ?? ''
   await star.tap()
@@ -22,9 +25,6 @@ test('a scanned label opens the equipment, its components and its history', asyn
   await expect(page.getByRole('dialog', { name: '快速报修' }).getByText('EQ-0001')).toBeVisible()
   await page.getByRole('dialog', { name: '快速报修' }).getByRole('button', { name: '关闭' }).tap()
 
-  await popup
-    .getByRole('button', { name: /班前巡检/ })
-    .first()
-    .tap()
+  await inspection.tap()
   await expect(page.getByRole('dialog', { name: '工单详情' })).toBeVisible()
 })

@@ -96,7 +96,7 @@ export function useEquipmentPopup(options: EquipmentPopupOptions, host: PopupHos
 
   // ── History ─────────────────────────────────────────────────────────────────────────────────────────────────
 
-  const summary = useLoad(() => getEquipmentHistorySummary(id.value), { about })
+  const summary = useLoad(async () => (await getEquipmentHistorySummary(id.value)) ?? {}, { about })
   const historyOf = (tab: HistoryTab) =>
     usePagedList<HistoryRow>({
       about,

@@ -5,7 +5,7 @@ import * as store from '@/platform/storage/store'
 import { mountScreen } from '@/platform/test-screen'
 import { openQuestion } from '@/composables/asking/confirm'
 import { shownToast } from '@/platform/messages/toast'
-import { createWorkOrders, getNewestOrders, RequestError } from '@/utils/api'
+import { createWorkOrders, getEquipment, getNewestOrders, RequestError } from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { useCreation } from './creation'
@@ -64,6 +64,14 @@ it('has all of a half-filled form again after a closed app, and nothing of one t
   const { creation, close } = await open()
   expect(creation.form.value).toMatchObject({ description: '', department_id: 'D-1', assigned_to: 'U-1' })
   expect(creation.chosen.value).toHaveLength(3)
+  close()
+})
+
+it('has its form also when the server tells nothing about the equipment', async () => {
+  vi.mocked(getEquipment).mockResolvedValueOnce(null as never)
+  const { creation, close } = await open()
+  expect(creation.equipment.value.value).toMatchObject({ equipment_id: 'EQ-1' })
+  expect([creation.canSubmit.value, creation.chosen.value.length]).toEqual([true, 3])
   close()
 })
 

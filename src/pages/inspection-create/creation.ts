@@ -50,7 +50,7 @@ export function useCreation(page: Page<'inspection-create'>) {
   const { equipment_id: id, equipment_name: name = '' } = page.query
   const user = storedUser()
 
-  const equipment = useLoad(() => getEquipment(id), {
+  const equipment = useLoad(async () => (await getEquipment(id)) ?? { equipment_id: id, name }, {
     failed: (error) => toast(failureText(error, t('loadFailed'))),
   })
   const departments = useOptions(async () =>
