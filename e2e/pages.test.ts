@@ -101,6 +101,29 @@ test('steps that follow each other at once end where they should', async ({ page
   await expect(page.locator('h1')).toHaveText(['login'])
 })
 
+test('two steps back in quick succession close two screens, but pass over no open sheet', async ({
+  page,
+}) => {
+  const twice = () =>
+    page.evaluate(() => {
+      addEventListener('popstate', () => history.back(), { once: true })
+      history.back()
+    })
+  await page.evaluate(async () => {
+    await pages.push('workbench')
+    pages.coverWithSheet(undefined, () => events.push('asked'))
+    for (const name of ['profile', 'calendar', 'approval'] as const) await pages.push(name)
+  })
+  await twice()
+  await expect(title(page)).toHaveText('profile')
+  await twice()
+  const level = () => page.evaluate(() => (history.state as { level: number }).level)
+  await expect.poll(level).toBe(3)
+  await page.goBack()
+  await expect.poll(() => news(page)).toContain('asked')
+  await expect(title(page)).toHaveText('workbench')
+})
+
 test('a screen that cannot open leaves everything as it was', async ({ page }) => {
   const kinds = await page.evaluate(async () => {
     const kindOf = (error: { kind: string }) => error.kind

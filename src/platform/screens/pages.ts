@@ -137,7 +137,8 @@ async function settleHistory(): Promise<void> {
 /** Brings the screens in line with the history after a step of the user's or of `back`. */
 async function followHistory(): Promise<void> {
   while (fullViews.length && currentLevel() < levels()) run(fullViews.pop()!)
-  const closing = stack.value.slice(Math.max(1, currentLevel()))
+  const reached = currentLevel()
+  const closing = stack.value.slice(Math.max(1, reached))
   if (closing.length) {
     // What lies below shows at once: a long screen takes a moment to end.
     replaced.value = closing
@@ -146,8 +147,10 @@ async function followHistory(): Promise<void> {
     for (const screen of closing.toReversed()) tell(screen, 'unload')
     replaced.value = []
     await nextTick()
+    // The user has gone on, and is followed next. What an open sheet holds isn't passed over.
+    if (currentLevel() < reached && !stack.value.at(-1)!.sheets.size) return
     showTop()
-  } else if (currentLevel() === stack.value.length) {
+  } else if (reached === stack.value.length) {
     // A sheet may stay, for instance to ask about what was entered.
     const close = [...stack.value.at(-1)!.sheets].at(-1)
     if (close) run(close)
