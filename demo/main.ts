@@ -5,19 +5,21 @@ import { createDemo } from './server'
 const { values } = parseArgs({
   options: {
     port: { type: 'string', default: '8000' },
+    // Where the app is while it is being developed.
+    'app-port': { type: 'string' },
     'ws-port': { type: 'string', default: '8765' },
     push: { type: 'string' },
     'app-version': { type: 'string', default: '1.1.7/117' },
   },
 })
 
-const [name = '', code] = values['app-version'].split('/')
+const [name = '', versionCode] = values['app-version'].split('/')
 const push = values.push === undefined ? undefined : Number(values.push)
-const demo = createDemo({ push, version: { name, code: Number(code) } })
+const demo = createDemo({ push, version: { name, code: Number(versionCode) } })
 
 try {
   await demo.listen(Number(values.port), Number(values['ws-port']))
-  console.log(`The app runs on http://localhost:${values.port}
+  console.log(`The app runs on http://localhost:${values['app-port'] ?? values.port}
   demo / demo   every right, two tenants
   tech / tech   a technician with few rights, one tenant
   wangfang / wangfang   decides what demo has submitted`)
@@ -26,6 +28,11 @@ try {
 under "授权设定" (Auth Settings).`)
   }
 } catch (error) {
-  console.error(error instanceof Error ? error.message : error)
+  const { code, port } = error as NodeJS.ErrnoException & { port?: number }
+  console.error(
+    code === 'EADDRINUSE'
+      ? `Port ${port} is taken: end what uses it, or choose others with npm start -- --port 8001 --ws-port 8766`
+      : error,
+  )
   process.exit(1)
 }

@@ -152,6 +152,12 @@ export function ensureChromium() {
 /** Runs a command's work and ends the process with its exit code; a failure of the set-up is told in one line. */
 export async function main(work) {
   try {
+    const [major, minor] = process.versions.node.split('.').map(Number)
+    if (major < 20 || (major === 20 && minor < 19)) {
+      throw new Error(
+        `This is Node ${process.versions.node}. Install 20.19 or newer from https://nodejs.org.`,
+      )
+    }
     process.exitCode = (await work()) ?? 0
   } catch (error) {
     console.error(error instanceof Error ? error.message : error)
