@@ -9,13 +9,13 @@ const { values } = parseArgs({
     'app-port': { type: 'string' },
     'ws-port': { type: 'string', default: '8765' },
     push: { type: 'string' },
-    'app-version': { type: 'string', default: '1.1.7/117' },
+    'app-version': { type: 'string' },
   },
 })
 
-const [name = '', versionCode] = values['app-version'].split('/')
+const [name = '', code] = values['app-version']?.split('/') ?? []
 const push = values.push === undefined ? undefined : Number(values.push)
-const demo = createDemo({ push, version: { name, code: Number(versionCode) } })
+const demo = createDemo({ push, version: name ? { name, code: Number(code) } : undefined })
 
 try {
   await demo.listen(Number(values.port), Number(values['ws-port']))

@@ -4,6 +4,7 @@ import { Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import { secureHeaders } from 'hono/secure-headers'
+import release from '../package.json' with { type: 'json' }
 import { demoBuild } from '../scripts/setup.mjs'
 import { noticeWriters } from './data/notices'
 import { createFailures } from './failures'
@@ -57,7 +58,7 @@ export interface DemoOptions {
 export function createDemo({
   dist = demoBuild,
   push,
-  version = { name: '1.1.7', code: 117 },
+  version = { name: release.version, code: release.versionCode },
 }: DemoOptions = {}) {
   const world = createWorld()
   const failures = createFailures()

@@ -78,7 +78,8 @@ export async function ensureBuild() {
   const settings = Object.entries(env).filter(([name]) => name.startsWith('VITE_'))
   const hash = createHash('sha256').update(JSON.stringify(settings.toSorted()))
   const written = readdirSync(root).filter((name) => name.startsWith('.env'))
-  for (const source of ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json', ...written]) {
+  const sources = ['src', 'public', 'index.html', 'vite.config.ts', 'package.json', 'package-lock.json']
+  for (const source of [...sources, ...written]) {
     for (const file of filesBelow(source)) {
       if (!file.endsWith('.test.ts')) hash.update(file).update(readFileSync(join(root, file)))
     }

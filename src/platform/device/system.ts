@@ -1,5 +1,6 @@
 /** The device and the installed app. */
 import type { Off } from '@/types'
+import { version, versionCode } from '../../../package.json'
 
 const agent = navigator.userAgent
 /** An iPad calls itself a Mac; only the touch points tell them apart. */
@@ -13,7 +14,7 @@ type SystemName = 'android' | 'ios' | 'other'
 
 export const system = {
   os: (/Android/.test(agent) ? 'android' : isApple ? 'ios' : 'other') as SystemName,
-  version: { name: '1.1.7', code: 117 },
+  version: { name: version, code: versionCode },
   get language(): string {
     return navigator.language ?? ''
   },
