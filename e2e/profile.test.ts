@@ -87,6 +87,10 @@ test('settings stay as they were saved, and other languages reach every word', a
   await page.getByRole('button', { name: 'English' }).tap()
   await expect(page.getByRole('button', { name: 'Change Password' })).toBeVisible()
   await expect(page.getByRole('navigation')).toContainText('Profile')
+  // On every main tab, also beside a short title.
+  const title = (await page.getByRole('heading', { name: 'Profile' }).boundingBox())!
+  const tenant = (await page.getByRole('button', { name: '华东制造一厂' }).boundingBox())!
+  expect(tenant.y).toBeGreaterThanOrEqual(title.y + title.height)
 })
 
 test('signing out leaves nothing of the user', async ({ page }) => {
