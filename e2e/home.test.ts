@@ -23,6 +23,14 @@ test('a group opens with its orders, and its inspection with all of them', async
   await expect(page.getByRole('heading', { name: /联合点检/ })).toBeVisible()
 })
 
+test('on a low phone the actions scroll away with the heading of the orders', async ({ page }) => {
+  await page.setViewportSize({ width: 320, height: 640 })
+  await signIn(page)
+  await page.getByRole('button', { name: '更多' }).tap()
+  await page.locator('.pending .card').last().scrollIntoViewIfNeeded()
+  await expect(page.getByRole('heading', { name: '待处理工单' })).not.toBeInViewport()
+})
+
 test('a fault is reported with photos, and those that have no room are told', async ({ page }) => {
   await signIn(page)
   await page.getByRole('button', { name: '报修' }).tap()
