@@ -88,3 +88,28 @@ test('the rows of a list that cannot be read again', async ({ page, server }) =>
   await page.locator('[data-screen=workorders]').getByText('显示上次的内容').waitFor()
   expect(await row.boundingBox()).toEqual(place)
 })
+
+test('the line of a chosen tab stands below its word, also when its list cannot be read', async ({
+  page,
+  server,
+}) => {
+  await signIn(page)
+  const lists = [
+    ['approvals', () => page.getByRole('navigation').getByText('审批').tap()],
+    ['cross-tenant', () => more(page, '派单管理')],
+    ['purchase-requests', () => more(page, '采购申请')],
+    ['inventory/alerts', () => more(page, '库存预警')],
+  ] as const
+  for (const [path, open] of lists) {
+    await page.getByRole('navigation').getByText('首页').tap()
+    await server.fail(path, { times: 9 })
+    await open()
+    await page.getByRole('alert').getByRole('button', { name: '刷新' }).waitFor()
+    const middle = async (place: Locator) => {
+      const { x, width } = (await place.boundingBox())!
+      return x + width / 2
+    }
+    const tab = page.getByRole('tab', { selected: true })
+    expect(await middle(tab.locator('span'))).toBeCloseTo(await middle(tab), 0)
+  }
+})

@@ -36,6 +36,10 @@ export function useRequests() {
     return total || rows.length
   })
 
+  /** None is no news. */
+  const waitingCount = () =>
+    waiting.value.value || (waiting.value.value === undefined && !waiting.failed.value ? null : undefined)
+
   return {
     tab,
     list,
@@ -43,8 +47,7 @@ export function useRequests() {
       (Object.keys(tabs) as Tab[]).map((value) => ({
         value,
         label: t(tabs[value][0]),
-        // None is no news.
-        count: value === 'pending_receipt' ? waiting.value.value || null : undefined,
+        count: value === 'pending_receipt' ? waitingCount() : undefined,
       })),
     ),
     show(next: Tab) {
