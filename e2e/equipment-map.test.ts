@@ -20,9 +20,8 @@ test('equipment is found on the map and on a floor plan', async ({ page, server 
   await expect(screen.getByRole('button', { name: '查看详情' })).toBeHidden()
 
   await screen.getByRole('tab', { name: '平面图' }).tap()
-  await expect(screen.getByText('请先选择一个位置')).toBeVisible()
   await server.fail('/media/floor-plans')
-  await screen.getByRole('button', { name: '全部位置' }).tap()
+  await screen.getByRole('button', { name: '选择位置' }).tap()
   await page.getByRole('dialog').getByRole('searchbox').fill('西跨')
   await page.getByRole('dialog').getByText(/^西跨/).tap()
   await screen.getByRole('alert').getByRole('button', { name: '刷新' }).tap()
