@@ -22,6 +22,8 @@ let number = 0
 
 beforeAll(() => ensureTexts())
 beforeEach(() => {
+  // Whoever has sent something looks again later: not after the end of a test.
+  vi.useFakeTimers({ shouldAdvanceTime: true })
   vi.clearAllMocks()
   store.set('kalvio_token', 'T')
   vi.spyOn(console, 'log').mockReturnValue()
@@ -33,7 +35,10 @@ beforeEach(() => {
   api.getWorkOrderMaterials.mockResolvedValue([])
   api.apiRequest.mockResolvedValue([])
 })
-afterEach(() => screen.close())
+afterEach(() => {
+  screen.close()
+  vi.useRealTimers()
+})
 
 async function open(...items: object[]) {
   api.getWorkOrderChecklist.mockResolvedValue(items.map((item, at) => ({ item_id: at + 1, ...item })))

@@ -18,7 +18,7 @@ import {
   type Says,
 } from './entries'
 import { getRemarkText, type ChecklistItem } from './item'
-import { fillIn, harmOf, isSame, isText, saidBy, saidInDraft, type Said } from './parts'
+import { broughtBy, fillIn, harmOf, isSame, isText, saidBy, saidInDraft, type Said } from './parts'
 
 const ofPart = (entries: Entries, part: string) =>
   Object.entries(entries).filter(([key]) => partOf(key) === part)
@@ -61,9 +61,9 @@ export interface Answers {
 
 /** `by` names the open checklist. */
 export function answersTo(item: ChecklistItem, by: string): Answers {
-  const brought = saidBy(item)
+  const brought = broughtBy(item)
   item._entries = markRaw({ ...toRaw(item)._entries })
-  let drawn = { said: brought, shown: {} as Entries, mark: '', isAuto: false }
+  let drawn = { said: saidBy(item), shown: {} as Entries, mark: '', isAuto: false }
   let isBehind = Object.keys(item._entries).length > 0
 
   return {

@@ -87,23 +87,30 @@ export function saidBy(item: Item): Said {
   return Object.fromEntries(parts.filter((part): part is [string, Says] => isPresent(part[1])))
 }
 
+/** What a checklist brings along. An outcome may be all that it tells: that stays until somebody answers. */
+export function broughtBy(item: Item): Said {
+  const said = saidBy(item)
+  return (said.value ?? said.verdict ?? !item.result) ? said : { ...said, result: item.result! }
+}
+
 export function isSame(one: Says | undefined, other: Says | undefined): boolean {
   if (!isPicture(one) || !isPicture(other)) return String(one ?? '') === String(other ?? '')
   return photoUrl(one) === photoUrl(other) || originOf(one) === originOf(other)
 }
 
 /** Brings the fields to what is said, and what follows from it up to date. */
-export function fillIn(item: ChecklistItem, { value, verdict, remark, signature, ...others }: Said): void {
+export function fillIn(item: ChecklistItem, said: Said): void {
+  const { value, verdict, remark, signature, result, ...others } = said
   const type = getCheckType(item)
   if (!hasNoValue(item)) item.result_value = (value as string) ?? ''
   item.verdict = verdictFrom(verdict, item)
   item._verdict_locked = verdict !== undefined
   if (type === 'text' && item.verdict === 'normal' && value === undefined) item.result_value = normalText
-  // An outcome may be all that the server tells: it stays until somebody answers.
-  if (type === 'select' && (value ?? verdict) !== undefined)
-    item.result = { '': undefined, na: undefined, normal: 'pass', wear: 'fail', replace: 'fail' }[
-      item.verdict ?? ''
-    ]
+  if (type === 'select') {
+    const outcomes = { '': undefined, na: undefined, normal: 'pass', wear: 'fail', replace: 'fail' }
+    const isAnswered = value !== undefined || item.verdict
+    item.result = isAnswered ? outcomes[item.verdict ?? ''] : (result as string | undefined)
+  }
   setItemRemark(item, String(remark ?? ''))
   const { url = '', local_url = '' } = isPicture(signature) ? signature : {}
   item.signature_remote_url = isLocal(url) ? '' : url
