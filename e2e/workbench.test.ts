@@ -15,3 +15,23 @@ test('a star that is taken from an order leaves the workbench, and comes back wi
   await page.getByRole('navigation').getByText('工作台').tap()
   await expect(favorite).toBeVisible()
 })
+
+test('the workbench is read again once an equipment was deleted from its popup', async ({ page }) => {
+  await signIn(page)
+  await page.getByRole('navigation').getByText('工作台').tap()
+  await page
+    .locator('[data-screen=workbench]')
+    .getByRole('button', { name: /^设备 QD-01/ })
+    .tap()
+  const popup = page.getByRole('dialog', { name: /QD-01/ })
+  await popup.getByRole('button', { name: '更多', exact: true }).tap()
+  await page.getByRole('menuitem', { name: '删除' }).tap()
+  // This one has orders: the server would refuse it.
+  await page.route('**/equipment/EQ-0001', (route) =>
+    route.request().method() === 'DELETE' ? route.fulfill({ json: {} }) : route.fallback(),
+  )
+  const reading = page.waitForRequest('**/workbench/overview')
+  await page.getByRole('dialog').getByRole('button', { name: '删除' }).tap()
+  await reading
+  await expect(popup).toHaveCount(0)
+})
