@@ -44,7 +44,7 @@ it('books a cost once, also when its reply is lost and the lines are read before
     return [...lines]
   })
   vi.mocked(addWorkOrderCostItem).mockImplementation(async (_id, body) => {
-    lines.push({ ...body, id: `COST-${lines.length}` })
+    lines.push({ ...body, id: `COST-${lines.length}`, created_at: new Date().toISOString() })
     if (isGone) throw new Error('no answer')
     return {}
   })
