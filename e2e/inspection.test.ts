@@ -157,12 +157,16 @@ test('a group is filled in without a network, survives a closed app, and is subm
   await secondOf(page)
   await page.close()
 
+  await context.setOffline(false)
   const again = await context.newPage()
   // An iPhone goes on saying that it has no network.
   await again.addInitScript(() => Object.defineProperty(navigator, 'onLine', { value: false }))
+  // It goes out before anybody opens the inspection.
+  const sent = again.waitForRequest(
+    (request) => request.url().endsWith('/draft') && request.method() === 'POST',
+  )
   await again.goto('/')
-  await again.locator('[data-screen=index]').waitFor()
-  await context.setOffline(false)
+  expect((await sent).postData()).toContain('"result_value":"0.9"')
   await openGroup(again)
   await expect(again.getByText('12 / 12')).toBeVisible()
   // From an order that is done, the way leads to the next one.

@@ -1,4 +1,5 @@
 /** What the app does at launch, when it comes to the foreground and when it leaves it. */
+import { watch } from 'vue'
 import * as bus from '@/platform/bus'
 import { inForeground, launchArgument, onHide, onLaunchArgument, onShow } from '@/platform/screens/lifecycle'
 import * as pages from '@/platform/screens/pages'
@@ -11,6 +12,7 @@ import { MobileAuth } from '@/utils/mobile-auth'
 import { checkAgain, resumeSession } from '@/entry/session-start'
 import { cancelDelayedNotices, dropNotices, replayStoredNoticeOnShow } from '@/notices/delivery'
 import { listenToRealtimeEvents, startRealtime, stopNotificationPoll } from '@/notices/realtime'
+import { sendInspectionsSoon } from './unsent-inspections'
 
 const updateGapMs = 300_000
 
@@ -82,6 +84,7 @@ function show(): void {
   startRealtime()
   MobileAuth.startSessionHeartbeat()
   checkAgain()
+  sendInspectionsSoon()
   replayStoredNoticeOnShow()
   scheduleSilentUpdateCheck(false)
 }
@@ -101,6 +104,13 @@ export function startApp(): void {
   void launch()
   onShow(show)
   onHide(hide)
-  system.onNetwork((online) => online && checkAgain())
+  system.onNetwork((online) => {
+    if (!online) return
+    checkAgain()
+    sendInspectionsSoon()
+  })
+  // After a start and a sign-in home stands.
+  watch(isAtSignIn, sendInspectionsSoon)
+  bus.on('tenant-switched', sendInspectionsSoon)
   if (inForeground()) show()
 }

@@ -344,6 +344,17 @@ describe('sending', () => {
     expect(api.uploadWorkOrderFile).toHaveBeenCalledOnce()
     expect(again.state.items[0]!.photo_urls).toEqual(['/media/d.jpg'])
   })
+
+  it('keeps for the profile what waited until a colleague had submitted: drafts of such an order are read by nobody', async () => {
+    const first = await open()
+    first.state.items[0]!.result_value = 'a crack'
+    await first.close()
+    api.getWorkOrder.mockResolvedValue({ status: 'completed' })
+    expect(await sendAnswers(id, owner)).toBe('nothing')
+    expect(api.saveChecklistDraft).not.toHaveBeenCalled()
+    const late = [{ text: expect.stringContaining('a crack') }]
+    expect((await loadDraft(id, owner))?.draft).toMatchObject({ late })
+  })
 })
 
 it('takes the mark of an order that nobody got to away with the first answer, also after a restart', async () => {

@@ -99,6 +99,8 @@ export async function sendAnswers(
   const { workOrder, mark } = stored.draft
   const items = itemsOf(stored.draft)
   if (!items.length && !(mark?.reason && again)) return 'nothing'
+  // It may have waited for days. A server that takes drafts of completed orders would hide it for good.
+  if (items.length && !stored.synced && (await meetCompletion(id, owner))) return 'nothing'
   return inBackground(id, owner, async (hidden) => {
     // Somebody else may have got to an order that was marked without a look at its checklist.
     if (items.length) hidden.show(workOrder, items, { stored })
@@ -123,19 +125,8 @@ export async function meetCompletion(id: string, owner: Owner): Promise<boolean>
 export const meetRefusal = async (id: string, owner: Owner, error: unknown): Promise<boolean> =>
   isRefusal(statusOf(error)) && meetCompletion(id, owner).catch(() => false)
 
-/** What was entered in a cellar goes out with the network, also when its screen has been left there. */
-const inCellar = new Map<string, { id: string; owner: Owner }>()
-system.onNetwork(async (online) => {
-  if (!online) return
-  const orders = [...inCellar.values()]
-  inCellar.clear()
-  // One after the other: the first network after a cellar is a weak one.
-  for (const { id, owner } of orders) await sendQuietly(id, owner)
-})
-
 /** True when something has reached the server. */
 export async function sendQuietly(id: string, owner: Owner, options?: SendOptions): Promise<boolean> {
-  if (!system.online()) inCellar.set(keyOf(id, owner), { id, owner })
   // A draft that met its own submission would be refused.
   if (!mayReachServer(owner) || inspections.get(keyOf(id, owner))?.inspection.state.submitting) return false
   try {

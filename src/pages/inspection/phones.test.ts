@@ -79,6 +79,10 @@ async function startPhone(userId: string) {
   const { mountScreen } = await import('@/platform/test-screen')
   const { useInspectionCore } = await import('./screen')
   const { applyBulkNormalDefaults } = await import('./checklist/bulk-normal')
+  const { newScreen, stack } = await import('@/platform/screens/pages')
+  stack.value = [newScreen('index')]
+  const { sendInspectionsSoon } = await import('@/app/unsent-inspections')
+  listeners.add((online) => online && sendInspectionsSoon())
   let screen: TestScreen | undefined
   let core: InspectionCore
   const view = defineComponent(() => {

@@ -93,5 +93,9 @@ export function catchUp(): void {
 // It writes several values in a row, and they belong together.
 addEventListener('storage', () => setTimeout(catchUp, 50))
 
+/** What follows in the keys that begin like this. */
+export const endingsOf = (start: string): string[] =>
+  Object.keys({ ...localStorage }).flatMap((key) => (key.startsWith(start) ? key.slice(start.length) : []))
+
 /** Every stored value as text. */
 export const storedTexts = (): string[] => Object.values({ ...localStorage })
