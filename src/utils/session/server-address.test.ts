@@ -1,4 +1,4 @@
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import * as store from '@/platform/storage/store'
 import * as server from './server-address'
 
@@ -24,6 +24,14 @@ it('builds addresses on the server in force', () => {
   expect(server.buildApiUrl('HTTPS://other/a')).toBe('HTTPS://other/a')
   expect(server.resolveFileUrl('uploads/1.png')).toBe('http://plant:8000/uploads/1.png')
   expect(server.resolveFileUrl({ url: 'x' })).toBe('')
+})
+
+it('takes the address of a release with a "/" at its end, too', async () => {
+  vi.stubEnv('VITE_SERVER_ADDRESS', 'https://plant.example/maintenance/')
+  vi.resetModules()
+  const { buildApiUrl } = await import('./server-address')
+  vi.unstubAllEnvs()
+  expect(buildApiUrl('/api')).toBe('https://plant.example/maintenance/api')
 })
 
 it('tells the own server from others that look like it', () => {

@@ -2,8 +2,9 @@
 import * as store from '@/platform/storage/store'
 import { system } from '@/platform/device/system'
 
+/** It may have a path. */
 export const defaultServerAddress: string =
-  import.meta.env.VITE_SERVER_ADDRESS || `http://${system.pageHost()}:8000`
+  import.meta.env.VITE_SERVER_ADDRESS?.replace(/\/+$/, '') || `http://${system.pageHost()}:8000`
 
 /** Scheme, host and optional port of what the user typed; '' when it is no address. */
 export function normalizeServerAddress(text: string | null | undefined): string {
