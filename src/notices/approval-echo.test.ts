@@ -34,6 +34,13 @@ test('an approval that the user sent is an echo for half an hour, and only for t
   expect(isOwnApprovalEcho(echo, '', '')).toBe(false)
 })
 
+test('a clock that was a day ahead, and is set right, holds nothing back for that day', () => {
+  after(24 * 60 * minute)
+  storeApprovalNoticeSuppression({ recordId: 'R-1', action: 'approve' })
+  after(-23 * 60 * minute)
+  expect(isOwnApprovalEcho({ business_type: 'approval_approved', record_id: 'R-1' }, '', '')).toBe(false)
+})
+
 test('a request that somebody else sends back is news, also to who had sent it back before', () => {
   const back = { business_type: 'approval_return_to_node', record_id: 'R-1' }
   storeApprovalNoticeSuppression({ recordId: 'R-1', action: 'return' })

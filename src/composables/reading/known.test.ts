@@ -34,3 +34,9 @@ it('shows what the phone knows while the server is silent, and does not ask for 
   void places.read()
   expect([places.value.value, places.loading.value]).toEqual([['shelf'], true])
 })
+
+it('asks again for what was read while the clock of the phone was ahead', async () => {
+  keepReply('racks', ['old'], { readAt: Date.now() + 3_600_000 })
+  await vi.waitFor(async () => expect(await keptReply('racks')).toBeDefined())
+  expect(await known('racks', async () => ['new']).read(60_000)).toEqual(['new'])
+})

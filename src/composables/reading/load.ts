@@ -148,7 +148,9 @@ export function useLoad<T, A extends unknown[] = []>(
       forgetOthers()
       const name = kept?.()
       if (maxAge && name && value.value === undefined) await recall(name, currentOwner())
-      if (value.value !== undefined && Date.now() - readAt < maxAge) return value.value
+      const age = Date.now() - readAt
+      // What was read later than now is old: the phone's clock was ahead then.
+      if (value.value !== undefined && age >= 0 && age < maxAge) return value.value
       // Somebody waits for it from now on.
       if (running) asking.value ??= asked
       await (running ?? start(asked, false))

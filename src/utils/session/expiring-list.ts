@@ -25,12 +25,18 @@ export function expiringList<B extends keyof Entries>(base: B, { ttl, cap }: { t
     else store.remove(key)
   }
 
+  /** A clock that was ahead, and is set right, makes no note last longer. */
+  const isAlive = (entry: Entry) => {
+    const left = Number(entry?.expiresAt) - Date.now()
+    return left > 0 && left <= ttl
+  }
+
   /** Expired entries and unreadable values are removed on the way. */
   function read(): Entry[] {
     const value = store.get(userScopedKey(base))
     if (value === undefined) return []
     const entries = [readJson(value) ?? []].flat() as Entry[]
-    const alive = entries.filter((entry) => Number(entry?.expiresAt) > Date.now())
+    const alive = entries.filter(isAlive)
     if (!alive.length || alive.length < entries.length) write(alive)
     return alive
   }
