@@ -31,6 +31,17 @@ it('keeps a picture over a restart, under a name that fits into an address', asy
   await expect(later.read(file, 'bytes')).rejects.toMatchObject({ kind: 'unavailable' })
 })
 
+it.each([
+  ['image/svg+xml; charset=utf-8', 'data:'],
+  ['text/html', 'data:'],
+  ['text/xsl', 'data:'],
+  ['image/png', 'blob:'],
+])('shows %s by a %s address: a script in it must not run as this app', async (type, scheme) => {
+  vi.unstubAllGlobals()
+  const { files } = await start()
+  expect(files.url(await files.create(new Blob(['x'], { type }), 'a'))).toMatch(scheme)
+})
+
 it('drops old pictures that nothing names', async () => {
   const { files, database, store } = await start()
   const keep = () => files.create(new Blob(['x']), 'a.jpg', { keep: true })

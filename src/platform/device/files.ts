@@ -1,11 +1,11 @@
 /** Files on this device, under addresses that survive a restart. */
 import type { LocalFile } from '@/types'
 import { asFailure, failure, isFailure } from '../failures'
-import { add, blobOf, nameOf, remove } from '../storage/file-addresses'
+import { add, asDataUrl, blobOf, nameOf, remove } from '../storage/file-addresses'
 import { push, whenTopCloses } from '../screens/pages'
 import { preview } from '../screens/picture-view'
 
-export { blobOf, isLocal, nameOf, remove, removeUnused, url } from '../storage/file-addresses'
+export { asDataUrl, blobOf, isLocal, nameOf, remove, removeUnused, url } from '../storage/file-addresses'
 
 export function read(file: string, as: 'bytes'): Promise<Uint8Array<ArrayBuffer>>
 export function read(file: string, as: 'base64'): Promise<string>
@@ -14,15 +14,6 @@ export async function read(file: string, as: 'bytes' | 'base64'): Promise<Uint8A
   if (as === 'bytes') return new Uint8Array(await data.arrayBuffer())
   const text = await asDataUrl(data)
   return text.slice(text.indexOf(',') + 1)
-}
-
-export function asDataUrl(data: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.addEventListener('load', () => resolve(reader.result as string))
-    reader.addEventListener('error', () => reject(asFailure(reader.error)))
-    reader.readAsDataURL(data)
-  })
 }
 
 /** A kept file survives a restart; the others go with the screen that was on top when they were made. */

@@ -1,7 +1,7 @@
 /** The files that this page holds, by their address. */
 import { shallowReactive } from 'vue'
 import type { LocalFile } from '@/types'
-import { failure } from '../failures'
+import { asFailure, failure } from '../failures'
 import { answer, store, transact } from './indexed-db'
 import { storedTexts } from './store'
 
@@ -36,8 +36,30 @@ async function recall(id: string): Promise<Blob | null> {
     answer<KeptFile | undefined>(transaction.objectStore('files').get(id)),
   )
   const data = kept ? new Blob([kept.data], { type: kept.type }) : null
-  if (!blobs.has(id)) blobs.set(id, data)
+  await hold(id, data)
   return data
+}
+
+export function asDataUrl(data: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.addEventListener('load', () => resolve(reader.result as string))
+    reader.addEventListener('error', () => reject(asFailure(reader.error)))
+    reader.readAsDataURL(data)
+  })
+}
+
+const mayHoldScript = ({ type }: Blob) => /html|xml|xsl/i.test(type)
+
+/**
+ * Opened in a tab of its own, a drawing from a stranger would run its script as this app, which has the session. A data
+ * address belongs to nobody.
+ */
+async function hold(id: string, data: Blob | null): Promise<void> {
+  const address = data && mayHoldScript(data) && (await asDataUrl(data))
+  if (blobs.has(id)) return
+  if (address) shownAs.set(id, address)
+  blobs.set(id, data)
 }
 
 export function isLocal(address: string): boolean {
@@ -93,7 +115,7 @@ export async function add(data: Blob, name: string, keep: boolean): Promise<Loca
     const kept: KeptFile = { data: await data.arrayBuffer(), type: data.type, created: Date.now() }
     await store(['files'], (transaction) => answer(transaction.objectStore('files').put(kept, id)))
   }
-  blobs.set(id, data)
+  await hold(id, data)
   return `local://${id}/${safeName(name)}`
 }
 
