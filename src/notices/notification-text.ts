@@ -19,22 +19,31 @@ const absent = (value: unknown): boolean => value === undefined || value === nul
 
 const afterColon = (value: unknown): string => /[:：]([^]*)/.exec(text(value))?.[1]?.trim() ?? ''
 
-const quoted = (value: unknown): string => /[「“"]([^」”"]+)[」”"]/.exec(text(value))?.[1]?.trim() ?? ''
+// A notice may be one word of any length. So an expression takes what may lack its end as well, and looks at it then: it
+// would else begin anew at each sign.
+
+function enclosed(value: unknown, signs: RegExp): string {
+  const [, inside = '', end] = signs.exec(text(value)) ?? []
+  return end ? inside.trim() : ''
+}
+const quoted = (value: unknown): string => enclosed(value, /[「“"]([^」”"]+)([」”"]?)/)
+const bracketed = (value: unknown): string => enclosed(value, /[(（]([^)）]*)([)）]?)/)
 
 function workOrderCodes(value: unknown): string {
   const source = text(value)
   const named = /(?:工单|work orders?|作業指示)[^\S\n]*[:：][^\S\n]*(.*)/i.exec(source)?.[1]?.trim()
-  return named || (source.match(/[A-Z]{2,}-\d{6}-\d{3,}/g) ?? []).join(', ')
+  const capitals = source.match(/[A-Z]{2,}(?:-\d{6}-\d{3,})?/g) ?? []
+  return named || capitals.filter((code) => code.includes('-')).join(', ')
 }
 
 function numberBefore(value: unknown, unit: RegExp): number | undefined {
-  const found = unit.exec(text(value))?.[1]
-  return found === undefined ? undefined : Number(found)
+  for (const [, number, isIt] of text(value).matchAll(unit)) if (isIt) return Number(number)
+  return undefined
 }
 const childCount = (value: unknown) =>
-  numberBefore(value, /(\d+)\s*(?:个子工单|sub-work orders?|件のサブ作業指示)/i)
+  numberBefore(value, /(\d+)(\s*(?:个子工单|sub-work orders?|件のサブ作業指示))?/gi)
 const groupCount = (value: unknown) =>
-  numberBefore(value, /(\d+)\s*(?:个组合工单|grouped work orders?|件の組合作業指示)/i)
+  numberBefore(value, /(\d+)(\s*(?:个组合工单|grouped work orders?|件の組合作業指示))?/gi)
 
 const operatorPhrase = new RegExp(
   '^(.*?)(?:' +
@@ -63,8 +72,6 @@ const reasonOf = (body: unknown): string => {
   const found = /(?:原因|reason|理由)[^\S\n]*[:：][^\S\n]*(.*)/i.exec(said) ?? refusalReason.exec(said)
   return found?.[1]?.trim() ?? ''
 }
-
-const bracketed = (body: unknown): string => /[(（]([^)）]*)[)）]/.exec(text(body))?.[1]?.trim() ?? ''
 
 // ── What the record says ──────────────────────────────────────────────────────────────────────────────────────
 

@@ -65,3 +65,12 @@ it('speaks one language, also when another one was chosen since it was read', as
   const card = mount(NotificationCard, { props: { notification: list.rows.value[0]! } })
   expect(card.get('strong').text()).not.toMatch(/\p{Script=Han}/u)
 })
+
+it.each(['a', '1', 'A', '「', '('])('shows a notice that is one long word of "%s" at once', (sign) => {
+  const word = sign.repeat(200_000)
+  const from = performance.now()
+  const notification = { id: 'N-1', business_type: 'work_order_batch_assigned', title: word, body: word }
+  mount(NotificationCard, { props: { notification } }).unmount()
+  // It took a minute.
+  expect(performance.now() - from).toBeLessThan(5000)
+})
