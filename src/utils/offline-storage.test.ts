@@ -1,7 +1,10 @@
+import { Blob as RealBlob } from 'node:buffer'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { create, read } from '@/platform/device/files'
 import * as database from '@/platform/storage/database'
 import * as store from '@/platform/storage/store'
 import type { OfflineRequest } from '@/types'
+import { keepReply, keptReply } from './offline/copies'
 import { OfflineStorage as offline } from './offline-storage'
 import { RequestError } from './server/request-error'
 import { forgetSession } from './session/session-headers'
@@ -257,4 +260,27 @@ it('keeps the latest copy of a record for a week', async () => {
   vi.useRealTimers()
   expect(await offline.getCachedWorkOrder('2')).toBeNull()
   expect(await offline.getCachedWorkOrder('1')).toMatchObject({ title: 'new' })
+})
+
+it('makes room for a photo on a full phone by what nobody needs, not by the lists for a cellar', async () => {
+  // The database in memory copies only real ones.
+  vi.stubGlobal('Blob', RealBlob)
+  const addPhoto = () => create(new Blob(['x']), 'crack.jpg', { keep: true })
+  vi.useFakeTimers({ now: Date.now() - 604_900_000, toFake: ['Date'] })
+  const sent = await addPhoto()
+  await offline.cacheWorkOrders([{ work_order_id: 'expired' }])
+  vi.useRealTimers()
+  keepReply('tasks', ['WO-1'])
+  await vi.waitFor(async () => expect(await keptReply('tasks')).toBeDefined())
+
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put')
+  const full = () => {
+    throw new DOMException('full', 'QuotaExceededError')
+  }
+  put.mockImplementationOnce(full).mockImplementationOnce(full)
+  await addPhoto()
+  await expect(read(sent, 'bytes')).rejects.toMatchObject({ kind: 'unavailable' })
+  expect(await offline.getCachedWorkOrder('expired')).toBeNull()
+  expect(await keptReply('tasks')).toMatchObject({ value: ['WO-1'] })
+  vi.unstubAllGlobals()
 })

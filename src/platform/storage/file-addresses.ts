@@ -138,8 +138,8 @@ export async function remove(file: string): Promise<void> {
   if (!id.startsWith(passing)) await removeAll([id])
 }
 
-/** Removes old files that nothing stored names any more. Reads neither files nor records. */
-export async function removeUnused(): Promise<void> {
+/** Removes old files that nothing stored names any more, and answers whether any went. Reads neither files nor records. */
+export async function removeUnused(): Promise<boolean> {
   const texts = storedTexts()
   const unused = await transact('readonly', ['files', 'records'], async (transaction) => {
     const old = IDBKeyRange.upperBound(Date.now() - unusedAfter)
@@ -150,4 +150,5 @@ export async function removeUnused(): Promise<void> {
   })
   for (const id of unused) forget(id)
   if (unused.length) await removeAll(unused)
+  return unused.length > 0
 }

@@ -162,7 +162,7 @@ function askToLast(): void {
 export async function store<T>(
   tables: Table[],
   work: (transaction: IDBTransaction) => Promise<T>,
-  tries = 5,
+  tries = 7,
 ): Promise<T> {
   askToLast()
   try {

@@ -1,4 +1,5 @@
 /** Copies of what the server knows: with them orders open without a network. */
+import { removeUnused } from '@/platform/device/files'
 import * as database from '@/platform/storage/database'
 import type { Equipment, Owner, WorkOrder } from '@/types'
 import { writeLog } from '../log'
@@ -50,8 +51,8 @@ export const equipments = copies<Equipment>('kalvio_equipments', 'equipment_id',
 export const templates = copies<object>('kalvio_inspection_templates', 'template_id', '点检模板')
 export const tasks = copies<object>('kalvio_inspection_tasks', 'task_id', '点检任务')
 
-/** Drops copies older than a week, whoever's they are. Queue and drafts never expire. */
-export async function cleanExpiredCache(): Promise<void> {
+/** Drops copies older than a week, whoever's they are, and answers whether any went. Queue and drafts never expire. */
+export async function cleanExpiredCache(): Promise<boolean> {
   const before = Date.now() - week
   const kinds = [
     lists,
@@ -60,8 +61,9 @@ export async function cleanExpiredCache(): Promise<void> {
     'kalvio_inspection_templates',
     'kalvio_inspection_tasks',
   ] as const
-  await Promise.all(kinds.map((kind) => database.removeOldest(kind, { before })))
+  const removed = await Promise.all(kinds.map((kind) => database.removeOldest(kind, { before })))
   log('log', '过期缓存已清理')
+  return removed.some(Boolean)
 }
 
 // --- Lists as they were read last: a screen shows them until the server answers, and without a network
@@ -128,10 +130,11 @@ export const deleteSnapshot = (workOrderId: string, owner: Owner = currentOwner(
 const atOnce = 20
 
 /**
- * A full device gives up lists first, then its oldest snapshots. One with answers that the server lacks stays: it is
- * needed to go on.
+ * A full device gives up first what nobody needs: photos that were sent, and copies that have expired. Then go lists, and
+ * its oldest snapshots. One with answers that the server lacks stays: it is needed to go on.
  */
 database.whenFull(async () => {
+  if ((await removeUnused()) || (await cleanExpiredCache())) return true
   if (await database.removeOldest(lists, { most: atOnce })) return true
   const removed = await database.removeOldest(snapshots, {
     most: atOnce,
