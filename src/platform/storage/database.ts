@@ -104,8 +104,9 @@ export const removeOldest = (kind: Kind, { before, most = Infinity, keep }: Whic
     for (const key of keys) {
       if (removed >= most) break
       const [, tenantId = '', userId = '', id = ''] = key
-      if (await keep?.(shelvesIn(transaction), { tenantId, userId, id })) continue
-      await answer(records.delete(key))
+      if (keep && (await keep(shelvesIn(transaction), { tenantId, userId, id }))) continue
+      // Thousands that were each waited for would block the device for long. The transaction tells a failure.
+      records.delete(key)
       removed++
     }
     return removed
