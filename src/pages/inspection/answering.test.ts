@@ -94,3 +94,24 @@ it('keeps an answer that the server tells by its outcome alone until there is an
   await tap('异常')
   await untilSent({ result: 'fail', result_value: '异常' }, {})
 })
+
+it('shows what a colleague enters in an item, but for the field with the cursor', async () => {
+  await open({ type: 'numeric', min: 0.5 })
+  await tap('备注')
+  const remark = itemIn(0).get<HTMLTextAreaElement>('textarea.remark')
+  await remark.trigger('focusin')
+  await remark.setValue('有油')
+  const theirs = {
+    'verdict x': { at: 1, says: 'replace' },
+    'remark x': { at: 2, says: '已停机' },
+    'photo:1 ': { at: 3, says: { url: '/media/a.jpg' } },
+  }
+  api.getChecklistDraft.mockResolvedValue({ checklist: [{ item_id: 1, _entries: theirs }] })
+  await tap('保存')
+  await vi.waitFor(() => expect(chosen()).toEqual(['更换']))
+  expect(itemIn(0).findAll('.photos img')).toHaveLength(1)
+  expect(remark.element.value).toBe('有油')
+  await remark.setValue('有油污')
+  await remark.trigger('focusout')
+  await vi.waitFor(() => expect(remark.element.value.split('\n').toSorted()).toEqual(['已停机', '有油污']))
+})

@@ -12,7 +12,7 @@ import { answersTo, entriesIn, type Answers } from './checklist/entering'
 import { hasNews, meet, type Entries } from './checklist/entries'
 import { itemKeys, type ChecklistItem } from './checklist/item'
 import { markOf, reasonOf, type Mark } from './checklist/not-reached'
-import { saidBy } from './checklist/parts'
+import { saidBy, type Written } from './checklist/parts'
 import { hasLocalPictures } from './checklist/photo'
 import {
   byKey,
@@ -40,7 +40,7 @@ export interface InspectionState {
   /** Whether nobody could get to the equipment. */
   mark: Mark | undefined
   /** Somebody is writing in it: what colleagues have entered there shows when they leave it. */
-  writing: ChecklistItem | null
+  writing: { item: ChecklistItem; part: Written } | null
   /** On its way to being completed: what was entered now would not go with it. */
   submitting: boolean
   /** The checks on site that were passed. */
@@ -141,11 +141,13 @@ export function createInspection(
     if (!readOnly.value && answers.filter((each) => each.enter()).length) touch()
   }
 
+  const writtenIn = (item: ChecklistItem) =>
+    !state.submitting && state.writing?.item === item ? state.writing.part : undefined
+
   function draw(): void {
     enter()
     if (reason() && !reasonOf(state.mark, state.items)) setMark('')
-    const writing = state.submitting ? null : state.writing
-    answers.forEach((each, at) => each.draw(reason(), state.items[at] === writing))
+    answers.forEach((each, at) => each.draw(reason(), writtenIn(state.items[at]!)))
   }
 
   function setMark(text: string): void {
@@ -289,7 +291,7 @@ export function createInspection(
           if (answers[at]!.enter()) {
             touch()
             if (reason()) draw()
-            else answers[at]!.draw('', item === state.writing)
+            else answers[at]!.draw('', writtenIn(item))
           }
           tell()
         }
@@ -355,12 +357,12 @@ export function createInspection(
       state.items = items.map((fresh, at) => {
         const [item] = earlier[at]!
         // One that is on the screen stays the same: somebody may be writing in it, or stand in front of the camera.
-        if (!item || item === state.writing) return item ?? fresh
+        if (!item || item === state.writing?.item) return item ?? fresh
         const _entries = isFinished ? {} : meet(fresh._entries ?? {}, item._entries ?? {})
         return Object.assign(item, unanswered, fresh, { _entries })
       })
       answers = state.items.map((item, at) =>
-        item === state.writing ? earlier[at]![1]! : answersTo(item, here),
+        item === state.writing?.item ? earlier[at]![1]! : answersTo(item, here),
       )
       Object.assign(state, { order, failure: undefined, phase: 'ready' })
       if (stored && !isFinished) takeStored(stored.draft, stored.synced)

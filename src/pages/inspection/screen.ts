@@ -15,6 +15,7 @@ import { currentOwner } from '@/utils/session/owner'
 import { within } from '@/utils/within'
 import { startsByOpening } from '@/vocabulary/order-status'
 import type { ChecklistItem } from './checklist/item'
+import type { Written } from './checklist/parts'
 import { tellCaughtUp, tellDraftRestored, tellSaved } from './saving/telling'
 import { createGroup, type Group } from './group/group'
 import type { Inspection } from './order'
@@ -69,8 +70,8 @@ export interface InspectionCore {
   settle(id: string): Promise<Sending>
   /** Takes over what others have entered, if that can be found out in a moment: "all normal" is to see it. */
   renew(): Promise<void>
-  /** Somebody is writing in an item, or has left it. */
-  write(item: ChecklistItem, isWriting: boolean): void
+  /** Somebody is writing in a part of an item, or has left it. */
+  write(item: ChecklistItem, part?: Written): void
   /** An order's inspection, if it was opened: late replies and the submission find it here. */
   find(id: string): Inspection | undefined
   /** Adds a list that belongs to the order. */
@@ -229,10 +230,10 @@ export function useInspectionCore(): InspectionCore {
       if (isKept || isThere(await sending.catch(() => null))) await tellSaved(sending, silent)
     },
 
-    write(item, isWriting) {
+    write(item, part) {
       for (const { state } of inspections.values()) {
-        if (state.writing === item) state.writing = null
-        if (isWriting && state.items.includes(item)) state.writing = item
+        if (state.writing?.item === item) state.writing = null
+        if (part && state.items.includes(item)) state.writing = { item, part }
       }
     },
 

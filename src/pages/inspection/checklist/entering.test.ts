@@ -7,7 +7,7 @@ import { isItemCompleted } from './completeness'
 import { answersTo, entriesIn, leftOut, type Answers } from './entering'
 import { isPhotoPart } from './entries'
 import type { ChecklistItem } from './item'
-import { harmOf, isText, saidBy } from './parts'
+import { harmOf, isText, saidBy, type Written } from './parts'
 import { readChecklistItem } from './reading'
 
 beforeAll(() => ensureTexts())
@@ -60,10 +60,11 @@ function deedsOf({ item }: Phone, random: Dice, step: number): (() => unknown)[]
   ]
 }
 
-function draw(phone: Phone): void {
-  phone.answers.draw('')
+function draw(phone: Phone, writing?: Written): void {
+  phone.answers.draw('', writing)
   const said = saidOn(phone)
-  const shows = ({ part, says }: Statement) => isText(part, phone.item) || said[part] === says
+  const shows = (one: Statement) =>
+    one.part === writing ? phone.seen.has(one) : isText(one.part, phone.item) || said[one.part] === one.says
   phone.seen = new Set([...phone.known].filter((one) => !one.isReplaced && shows(one)))
 }
 
@@ -115,8 +116,9 @@ it.each([
       const [one, other] = [random.pick(phones), random.pick(phones)]
       if (random.below(2)) act(one, random, step)
       else learn(one, other)
-      // Somebody who is writing sees it later.
-      if (random.below(3)) draw(one)
+      // Somebody who is writing sees it later, or all but that field.
+      const fields = one.item.check_type === 'select' ? [] : (['value'] as const)
+      if (random.below(3)) draw(one, random.pick([undefined, 'remark', ...fields]))
     }
     const all = phones.flatMap(({ known }) => [...known])
     for (const phone of phones) {

@@ -18,7 +18,17 @@ import {
   type Says,
 } from './entries'
 import { getRemarkText, type ChecklistItem } from './item'
-import { broughtBy, fillIn, harmOf, isSame, isText, saidBy, saidInDraft, type Said } from './parts'
+import {
+  broughtBy,
+  fillIn,
+  harmOf,
+  isSame,
+  isText,
+  saidBy,
+  saidInDraft,
+  type Said,
+  type Written,
+} from './parts'
 
 const ofPart = (entries: Entries, part: string) =>
   Object.entries(entries).filter(([key]) => partOf(key) === part)
@@ -53,8 +63,11 @@ export interface Answers {
   enter(): boolean
   /** Takes in what others have entered. False when all of it is known. The fields show it when they are drawn. */
   meet(theirs: Entries): boolean
-  /** `mark`: why nobody could get to the equipment, which covers the verdict. */
-  draw(mark: string, isWriting?: boolean): void
+  /**
+   * `mark`: why nobody could get to the equipment, which covers the verdict. The field that somebody is writing in shows
+   * what others have entered there when it is drawn again.
+   */
+  draw(mark: string, writing?: Written): void
   /** A copy as it is stored: without a mark, and with what isn't drawn yet. */
   plain(): ChecklistItem
 }
@@ -118,13 +131,16 @@ export function answersTo(item: ChecklistItem, by: string): Answers {
       return true
     },
 
-    draw(mark, isWriting = false) {
-      if (mark === drawn.mark && (isWriting || !isBehind)) return
-      isBehind = false
+    draw(mark, writing) {
+      if (mark === drawn.mark && !isBehind) return
+      isBehind = writing !== undefined
       const { said, shown } = whatStands(item, brought)
-      const entries = Object.entries(shown)
+      const entries = [
+        ...Object.entries(shown).filter(([key]) => partOf(key) !== writing),
+        ...Object.entries(drawn.shown).filter(([key]) => partOf(key) === writing),
+      ]
       const isAuto = entries.length > 0 && entries.every(([, { auto }]) => auto)
-      fillIn(item, said)
+      fillIn(item, said, writing)
       item._auto = isAuto
       if (mark) {
         setItemRemark(item, getRemarkText(item) || mark)

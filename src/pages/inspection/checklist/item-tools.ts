@@ -1,6 +1,7 @@
 /** What the cards of a checklist ask of the screen around them. */
 import { inject, type InjectionKey, type Ref } from 'vue'
 import type { ChecklistItem } from './item'
+import type { Written } from './parts'
 
 /** Readers that fill an item in. A card shows their buttons when the screen provides them. */
 export interface Assists {
@@ -18,8 +19,8 @@ export interface ItemTools {
   removePhoto(item: ChecklistItem, index: number): void
   openSignaturePad(item: ChecklistItem): void
   clearSignature(item: ChecklistItem): void
-  /** Somebody is writing in the item, or has left it: only then it takes in what colleagues have entered. */
-  write(item: ChecklistItem, isWriting: boolean): void
+  /** Somebody is writing in this part of the item, or has left it: only then it shows what colleagues have entered there. */
+  write(item: ChecklistItem, part?: Written): void
   /** Asks what others have entered meanwhile, for a moment only. */
   renew?(): Promise<void>
   assists?: Assists

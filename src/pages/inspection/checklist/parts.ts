@@ -98,20 +98,29 @@ export function isSame(one: Says | undefined, other: Says | undefined): boolean 
   return photoUrl(one) === photoUrl(other) || originOf(one) === originOf(other)
 }
 
-/** Brings the fields to what is said, and what follows from it up to date. */
-export function fillIn(item: ChecklistItem, said: Said): void {
+/** The parts that have a field to write in. */
+export type Written = 'value' | 'remark'
+
+/**
+ * Brings the fields to what is said, and what follows from it up to date. The one that somebody is writing in stays as
+ * it is, and open.
+ */
+export function fillIn(item: ChecklistItem, said: Said, writing?: Written): void {
   const { value, verdict, remark, signature, result, ...others } = said
   const type = getCheckType(item)
-  if (!hasNoValue(item)) item.result_value = (value as string) ?? ''
+  const isTyping = writing === 'value'
+  if (!hasNoValue(item) && !isTyping) item.result_value = (value as string) ?? ''
   item.verdict = verdictFrom(verdict, item)
   item._verdict_locked = verdict !== undefined
-  if (type === 'text' && item.verdict === 'normal' && value === undefined) item.result_value = normalText
+  if (isTyping) item._text_force_open = true
+  else if (type === 'text' && item.verdict === 'normal' && value === undefined) item.result_value = normalText
   if (type === 'select') {
     const outcomes = { '': undefined, na: undefined, normal: 'pass', wear: 'fail', replace: 'fail' }
     const isAnswered = value !== undefined || item.verdict
     item.result = isAnswered ? outcomes[item.verdict ?? ''] : (result as string | undefined)
   }
-  setItemRemark(item, String(remark ?? ''))
+  if (writing === 'remark') item._show_remark = true
+  else setItemRemark(item, String(remark ?? ''))
   const { url = '', local_url = '' } = isPicture(signature) ? signature : {}
   item.signature_remote_url = isLocal(url) ? '' : url
   item.signature_url = local_url || (url && resolveFileUrl(url))
