@@ -176,6 +176,7 @@ test('a group is filled in without a network, survives a closed app, and is subm
 
   await markParts(again, '主轴', '刀库', '液压系统')
   await submitGroup(again)
+  await expect(again.getByRole('status').getByText('点检已完成')).toBeVisible()
   await expect(item(again, '电机温度').locator('input')).toBeDisabled()
 
   const { work_order_id, items } = await submitted(server)

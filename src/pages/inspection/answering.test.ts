@@ -115,3 +115,11 @@ it('shows what a colleague enters in an item, but for the field with the cursor'
   await remark.trigger('focusout')
   await vi.waitFor(() => expect(remark.element.value.split('\n').toSorted()).toEqual(['已停机', '有油污']))
 })
+
+it('says that it was submitted, in place of the buttons for it', async () => {
+  api.getWorkOrder.mockResolvedValue({ status: 'completed' })
+  await open({ type: 'text', value: '正常' })
+  const foot = screen.wrapper.get('footer')
+  expect(foot.text()).toContain('点检已完成')
+  expect(foot.findAll('button').map((one) => one.text())).toEqual(['添加发现'])
+})
