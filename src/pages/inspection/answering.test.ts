@@ -123,3 +123,9 @@ it('says that it was submitted, in place of the buttons for it', async () => {
   expect(foot.text()).toContain('点检已完成')
   expect(foot.findAll('button').map((one) => one.text())).toEqual(['添加发现'])
 })
+
+it('opens the field of a text by a tap on its name', async () => {
+  await open({ type: 'text' })
+  await tap('点检结果说明')
+  await vi.waitFor(() => expect(document.activeElement).toBe(itemIn(0).get('.answer textarea').element))
+})
