@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import * as store from '@/platform/storage/store'
+import { shownToast } from '@/platform/messages/toast'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
 import { ensureTexts } from '@/utils/i18n'
 import { MobileAuth } from '@/utils/mobile-auth'
@@ -128,4 +129,19 @@ it('opens the field of a text by a tap on its name', async () => {
   await open({ type: 'text' })
   await tap('点检结果说明')
   await vi.waitFor(() => expect(document.activeElement).toBe(itemIn(0).get('.answer textarea').element))
+})
+
+it('tells what it has filled in where that covers no answer', async () => {
+  api.getChecklistDraft.mockResolvedValue({
+    checklist: [{ item_id: 1, value: '有油' }],
+    savedAt: '2026-03-01',
+  })
+  await open({ type: 'text' }, { type: 'text' })
+  await vi.waitFor(() =>
+    expect(shownToast.value).toMatchObject({ text: expect.stringContaining('草稿'), position: 'top' }),
+  )
+  await tap('本机构全部正常 (1)')
+  await vi.waitFor(() =>
+    expect(shownToast.value).toMatchObject({ text: expect.stringContaining('（1）'), position: 'top' }),
+  )
 })

@@ -55,12 +55,14 @@ export interface Restored {
   silent: boolean
 }
 
+/** At the top: the first buttons are about to be tapped. */
 export function tellDraftRestored({ builtIn, draft, offline, silent }: Restored): void {
-  if (builtIn) tell('defaultTemplateLoaded')
-  else if (offline) tell('draftSavedOffline', 2200)
+  const say = (key: string, duration?: number, time = '') =>
+    void showSizedToast({ title: translate(`inspection.${key}`, { time }), duration, position: 'top' })
+  if (builtIn) say('defaultTemplateLoaded')
+  else if (offline) say('draftSavedOffline', 2200)
   else if (draft && !silent) {
     const time = formatTime(draft.savedAt, 'second', { empty: '' })
-    const title = time ? translate('inspection.draftLoaded', { time }) : translate('inspection.draftRestored')
-    showSizedToast({ title, duration: 2200 })
+    say(time ? 'draftLoaded' : 'draftRestored', 2200, time)
   }
 }
