@@ -59,6 +59,8 @@ test('an alert becomes one purchase request', async ({ page, server }) => {
   await page.getByRole('button', { name: '确认', exact: true }).tap()
   await expect(page.locator('[data-screen=purchase-request]')).toBeVisible()
   await page.goBack()
+  // It is no open alert any more.
+  await page.getByRole('tab', { name: '处理中' }).tap()
   await expect(card.getByText('关联采购申请')).toBeVisible()
   await expect(card.getByRole('button', { name: '一键生成采购草稿' })).toHaveCount(0)
 })
