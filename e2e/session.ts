@@ -1,7 +1,7 @@
 /** What every walk through the app begins with: a server of its own, a phone, and somebody who signs in. */
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
 import { join } from 'node:path'
-import { test as base, expect, type Browser, type Page } from '@playwright/test'
+import { test as base, expect, type Browser, type BrowserContext, type Page } from '@playwright/test'
 import { createDemo } from '../demo/server'
 import { filmOf } from './camera'
 
@@ -79,6 +79,13 @@ function noteToasts() {
   Object.assign(globalThis, { told })
 }
 
+async function prepare(context: BrowserContext) {
+  await context.addInitScript(tapSlowly)
+  await context.addInitScript(noteToasts)
+  // The map asks a public server for its pictures.
+  await context.route(/^https:/, (route) => route.fulfill({ path: 'public/icon-192.png' }))
+}
+
 export const test = base.extend<{ server: Server }, { gates: { http: Gate; socket: Gate } }>({
   gates: [
     // oxlint-disable-next-line no-empty-pattern
@@ -95,8 +102,8 @@ export const test = base.extend<{ server: Server }, { gates: { http: Gate; socke
       await use({
         ...launchOptions,
         args: [
-          // The app talks to these two ports of its own host.
-          `--host-resolver-rules=MAP localhost:8000 127.0.0.1:${http.port}, MAP localhost:8765 127.0.0.1:${socket.port}`,
+          // The app talks to these two ports of its own host. Nothing else leaves the machine.
+          `--host-resolver-rules=MAP localhost:8000 127.0.0.1:${http.port}, MAP localhost:8765 127.0.0.1:${socket.port}, MAP * ~NOTFOUND`,
           // The camera sees the label of an equipment.
           '--use-fake-ui-for-media-stream',
           '--use-fake-device-for-media-stream',
@@ -118,8 +125,7 @@ export const test = base.extend<{ server: Server }, { gates: { http: Gate; socke
     { auto: true },
   ],
   context: async ({ context }, use) => {
-    await context.addInitScript(tapSlowly)
-    await context.addInitScript(noteToasts)
+    await prepare(context)
     await use(context)
   },
 })
@@ -127,8 +133,7 @@ export const test = base.extend<{ server: Server }, { gates: { http: Gate; socke
 /** Another phone on the same server. It closes with the test. */
 export async function otherPhone(browser: Browser): Promise<Page> {
   const context = await browser.newContext()
-  await context.addInitScript(tapSlowly)
-  await context.addInitScript(noteToasts)
+  await prepare(context)
   return context.newPage()
 }
 
