@@ -28,9 +28,9 @@ try {
 under "授权设定" (Auth Settings).`)
   }
 } catch (error) {
-  const { code, port } = error as NodeJS.ErrnoException & { port?: number }
+  const { code: reason, port } = error as NodeJS.ErrnoException & { port?: number }
   console.error(
-    code === 'EADDRINUSE'
+    reason === 'EADDRINUSE'
       ? `Port ${port} is taken: end what uses it, or choose others with npm start -- --port 8001 --ws-port 8766`
       : error,
   )
