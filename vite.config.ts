@@ -1,3 +1,6 @@
+import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { VitePWA } from 'vite-plugin-pwa'
@@ -33,6 +36,20 @@ const offlineStart = VitePWA({
     clientsClaim: true,
     // The server's own pages and files stay the server's.
     navigateFallbackAllowlist: [/^\/$/, /\/landing\//],
+  },
+  integration: {
+    // Some web servers answer a page for a file that they don't have: kept in its place, it would stop the app for good.
+    beforeBuildServiceWorker({ workbox }) {
+      const hashOf = (file: string) =>
+        createHash('sha256')
+          .update(readFileSync(join(workbox.globDirectory!, file)))
+          .digest('base64')
+      workbox.manifestTransforms = [
+        (files) => ({
+          manifest: files.map((file) => ({ ...file, integrity: `sha256-${hashOf(file.url)}` })),
+        }),
+      ]
+    },
   },
 })
 

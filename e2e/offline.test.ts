@@ -15,6 +15,16 @@ test('opened once, the app starts without a network, also from a link', async ({
   await expect(page).toHaveURL('/')
 })
 
+test('a page that comes in place of a missing file is not kept', async ({ page, context }) => {
+  await context.route(/assets\/pdf-file/, (route) => route.fulfill({ path: 'index.html' }))
+  await page.goto('/')
+  const end = await page.evaluate(async () => {
+    const { installing } = await navigator.serviceWorker.register('/sw.js')
+    return new Promise((done) => installing?.addEventListener('statechange', () => done(installing.state)))
+  })
+  expect(end).toBe('redundant')
+})
+
 /** A page that was opened without a network takes itself for online: the browser doesn't tell it of the change. */
 async function networkReturns(page: Page) {
   await page.context().setOffline(false)
