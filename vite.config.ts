@@ -31,7 +31,7 @@ const offlineStart = VitePWA({
   workbox: {
     globPatterns: ['**/*'],
     // The pages for developers are none of the app's.
-    globIgnores: ['**/*.map', 'static/**'],
+    globIgnores: ['**/*.map', 'static/**', 'licenses.md'],
     maximumFileSizeToCacheInBytes: 5_000_000,
     clientsClaim: true,
     // The server's own pages and files stay the server's.
@@ -90,11 +90,35 @@ const compiledWhileLoading: Plugin = {
   },
 }
 
+/** Vite lists the packages whose scripts are in the app. What comes as a file, and the service worker, it doesn't see. */
+const moreLicenses: Plugin = {
+  name: 'more-licenses',
+  generateBundle: {
+    order: 'post',
+    handler(_, bundle) {
+      const list = bundle['licenses.md']
+      if (list?.type !== 'asset') return
+      for (const file of [
+        'workbox-core/LICENSE',
+        'pdfjs-dist/cmaps/LICENSE',
+        'pdfjs-dist/standard_fonts/LICENSE_FOXIT',
+        'pdfjs-dist/wasm/LICENSE_JBIG2',
+        'pdfjs-dist/wasm/LICENSE_PDFJS_JBIG2',
+        'pdfjs-dist/wasm/LICENSE_OPENJPEG',
+        'pdfjs-dist/wasm/LICENSE_PDFJS_OPENJPEG',
+      ]) {
+        list.source += `\n## ${file}\n\n${readFileSync(join('node_modules', file), 'utf8').trim()}\n`
+      }
+    },
+  },
+}
+
 export default defineConfig({
-  plugins: [vue(), iconsByFile, compiledWhileLoading, offlineStart],
+  plugins: [vue(), iconsByFile, compiledWhileLoading, moreLicenses, offlineStart],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   build: {
     target: 'es2022',
+    license: { fileName: 'licenses.md' },
     chunkSizeWarningLimit: 900,
     rolldownOptions: {
       output: {
