@@ -29,8 +29,11 @@ it('builds addresses on the server in force', () => {
 it('takes the address of a release with a "/" at its end, too', async () => {
   vi.stubEnv('VITE_SERVER_ADDRESS', 'https://plant.example/maintenance/')
   vi.resetModules()
-  const { buildApiUrl } = await import('./server-address')
+  const { buildApiUrl, defaultServerAddress, storeServerAddress } = await import('./server-address')
   vi.unstubAllEnvs()
+  expect(buildApiUrl('/api')).toBe('https://plant.example/maintenance/api')
+  // Whoever tries the address that is in force, and saves it, doesn't lose its path.
+  storeServerAddress(defaultServerAddress)
   expect(buildApiUrl('/api')).toBe('https://plant.example/maintenance/api')
 })
 

@@ -2,13 +2,14 @@
 import * as store from '@/platform/storage/store'
 import { system } from '@/platform/device/system'
 
-/** It may have a path. */
 export const defaultServerAddress: string =
   import.meta.env.VITE_SERVER_ADDRESS?.replace(/\/+$/, '') || `http://${system.pageHost()}:8000`
 
 /** Scheme, host and optional port of what the user typed; '' when it is no address. */
 export function normalizeServerAddress(text: string | null | undefined): string {
   const typed = (text ?? '').trim()
+  // It alone may have a path.
+  if (typed === defaultServerAddress) return typed
   const address = /^[a-z][a-z\d+.-]*:\/\//i.test(typed) ? typed : `http://${typed}`
   const [, scheme, authority] = /^([^:]+):\/\/([^/?#\s]+)/.exec(address) ?? []
   const host = authority?.replace(/:$/, '')
