@@ -144,4 +144,7 @@ it('tells what it has filled in where that covers no answer', async () => {
   await vi.waitFor(() =>
     expect(shownToast.value).toMatchObject({ text: expect.stringContaining('（1）'), position: 'top' }),
   )
+  await vi.waitFor(() => expect(button('本机构全部正常 (0)').classes()).toContain('unready'))
+  await tap('本机构全部正常 (0)')
+  await vi.waitFor(() => expect(shownToast.value?.text).toBe('没有可设为正常的未录入项'))
 })
