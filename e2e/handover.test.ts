@@ -28,14 +28,35 @@ test('a handover is saved once and whole, submitted, and read by the next shift'
   await form.getByRole('button', { name: '工具归还' }).tap()
   await form.getByPlaceholder('请输入待办事项').fill('复查二号泵密封')
   // Its reply is lost, and nobody can tell whether it has arrived: what is changed then goes into the same one.
-  await server.fail('/shift-handovers', { method: 'POST', lost: true })
-  await server.fail('/shift-handovers', { method: 'GET' })
-  await form.getByRole('button', { name: '保存草稿' }).tap()
-  await expect(form.getByRole('button', { name: '保存草稿' })).toBeEnabled()
+  const isList = (url: URL) => url.pathname.endsWith('/shift-handovers')
+  const loseReply = async () => {
+    await page.route(isList, (route) =>
+      route.request().method() === 'GET' ? route.abort() : route.continue(),
+    )
+    await server.fail('/shift-handovers', { method: 'POST', lost: true })
+    await form.getByRole('button', { name: '保存草稿' }).tap()
+    await untilTold(page, '网络连接失败')
+    await page.unroute(isList)
+  }
+  await loseReply()
   await form.getByLabel('异常情况').fill('压力表读数偏低')
   await form.getByRole('button', { name: '保存草稿' }).tap()
   await untilTold(page, '交接班记录已创建')
   await expect(form).toBeHidden()
+
+  // The next one arrives, too, but the app is closed before anybody can tell: its form is for another one by then.
+  await screen.getByRole('button', { name: '新建交接班' }).tap()
+  await form.getByLabel('班长').tap()
+  await page.getByRole('option', { name: /李伟/ }).tap()
+  await form.getByLabel('交接内容').fill('吊钩待换')
+  await loseReply()
+  await page.goto('/')
+  await page.getByRole('button', { name: '更多' }).tap()
+  await page.getByText('交接班管理', { exact: true }).tap()
+  await screen.getByRole('button', { name: '新建交接班' }).tap()
+  await untilTold(page, '上次填写的内容已保存')
+  await expect(form.getByLabel('交接内容')).toHaveValue('')
+  await form.getByRole('button', { name: '取消' }).tap()
 
   await screen.getByRole('searchbox').fill('二号泵')
   await screen.getByRole('button', { name: '搜索' }).tap()

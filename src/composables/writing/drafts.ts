@@ -115,6 +115,8 @@ interface DraftOptions<T> {
   show(kept: T, keptAt: number): unknown
   /** Whether something would be lost without it. */
   isStarted(): boolean
+  /** Whether the server has all of what was kept: then the form begins empty. Asked where `open` may hold the form. */
+  isSaved?(kept: T & { tried?: Tried }): Promise<boolean>
   /** False: only `keep` and `send` store it, not each pause in the typing. */
   typing?: boolean
   /** That of the form's sure write. Whoever sends the draft next looks for it first: another tab, or this one later. */
@@ -126,7 +128,7 @@ interface DraftOptions<T> {
  * app, and a session that ends while it is sent. What the server refuses stays in the open form.
  */
 export function useDraft<T extends object>(options: DraftOptions<T>) {
-  const { type, read, show, isStarted, typing = true, tried = newTried() } = options
+  const { type, read, show, isStarted, isSaved, typing = true, tried = newTried() } = options
   type Kept = T & { tried?: Tried }
   let place: Place | undefined
   let opening: Place | undefined
@@ -166,7 +168,11 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
       let kept = await find()
       if (kept && hold) {
         const { tried: sent } = kept.data
-        await hold(() => untilFree(`send ${sent?.form}`))
+        await hold(async () => {
+          await untilFree(`send ${sent?.form}`)
+          const left = await find()
+          if (left && (await isSaved?.(left.data))) await storeDraft(type, next, null)
+        })
         kept = await find()
       }
       if (opening !== next) return false

@@ -2,7 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { defineComponent, h, nextTick } from 'vue'
 import { afterEach, beforeEach, expect, it, type Mock, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
-import { shownToast } from '@/platform/messages/toast'
+import { shownToast, toast } from '@/platform/messages/toast'
 import * as store from '@/platform/storage/store'
 import { mountScreen } from '@/platform/test-screen'
 import { setLocale, translate } from '@/utils/i18n'
@@ -167,6 +167,7 @@ it('finds what was sent as it was opened, also after a closed app', async () => 
   troubles = [lost()]
   server.newest.mockImplementationOnce(async () => []).mockRejectedValueOnce(lost())
   await first.form.save()
+  server.newest.mockRejectedValueOnce(lost())
   // Nothing of its user was in it.
   await first.form.discard()
   first.close()
@@ -182,14 +183,19 @@ it('ends a form that an earlier try has made after all, before it offers the sam
   form.form.value.title = 'Rope'
   troubles = [lost()]
   server.newest.mockImplementationOnce(async () => []).mockRejectedValueOnce(lost())
-  expect(await form.endArrived()).toBe(false)
+  await form.endArrived()
   await form.save()
-  expect(await form.endArrived()).toBe(true)
+  expect(form.isOpen.value).toBe(true)
+  await form.endArrived()
   expect(done.mock.calls).toMatchObject([[{ id: 'R-1', isFormer: false }]])
   expect([stored.length, form.isOpen.value]).toEqual([1, false])
 })
 
-it('ends by itself when the app was closed while it was saved: the next one would be written over it', async () => {
+it.each([
+  ['is told as saved, and the next one begins empty', '', ['', 'Hook'], ['Rope', 'Hook']],
+  ['is shown while nobody can tell whether it arrived', 'lost', ['Rope'], ['Rope']],
+  ['is shown with what was entered since', 'changed', ['Two ropes'], ['Two ropes']],
+])('what was sent when the app was closed %s', async (_, trouble, [shown, next], titles) => {
   const first = await open()
   first.form.form.value.title = 'Rope'
   vi.spyOn(server, 'create').mockImplementationOnce(async (body) => {
@@ -198,15 +204,20 @@ it('ends by itself when the app was closed while it was saved: the next one woul
   })
   void first.form.save()
   await vi.waitFor(() => expect(stored).toHaveLength(1))
-  await OfflineStorage.getAllDrafts()
+  if (trouble === 'changed') first.form.form.value.title = 'Two ropes'
+  await nextTick()
   first.close()
+  await OfflineStorage.getAllDrafts()
   await flushPromises()
 
+  if (trouble === 'lost') server.newest.mockRejectedValueOnce(lost())
+  toast('')
   const { form } = await open()
-  await vi.waitFor(() =>
-    expect(done.mock.calls).toMatchObject([[{ id: 'R-1', isNew: true, isFormer: false }]]),
-  )
-  expect(form.isOpen.value).toBe(false)
+  expect([form.form.value.title, form.isOpen.value, done.mock.calls]).toEqual([shown, true, []])
+  expect(shownToast.value?.text).toBe(trouble ? '' : `${translate('common.savedBefore')}: Rope`)
+  if (next) form.form.value.title = next
+  await form.save()
+  expect(stored.map(({ title }) => title)).toEqual(titles)
 })
 
 it('keeps what two people have changed, and asks about what both have', async () => {

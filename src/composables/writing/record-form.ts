@@ -5,7 +5,7 @@ import { useBusy } from '@/composables/screen/busy'
 import { toast } from '@/platform/messages/toast'
 import type { Owner } from '@/types'
 import { tellChanged } from '@/utils/changes'
-import { translate } from '@/utils/i18n'
+import { labelled, translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { orNull, statusOf } from '@/utils/server/failure'
 import { currentOwner } from '@/utils/session/owner'
@@ -65,6 +65,11 @@ interface RecordForm<F, R, B> {
   saved(saved: Saved<B>): unknown
 }
 
+interface TriedForm<B> extends TriedRecord<B> {
+  /** What the form held when it was sent last, as text. */
+  held?: string
+}
+
 /** As it is now: the form goes on changing. */
 const copy = <T>(value: T) => JSON.parse(JSON.stringify(value)) as T
 
@@ -85,7 +90,7 @@ export function useRecordForm<F extends object, R extends object, B extends obje
   )
   const { busy, run, whenFree } = useBusy()
 
-  const tried = newTried<TriedRecord<B>>()
+  const tried = newTried<TriedForm<B>>()
   /** What nobody has answered was sent from a form that its user has thrown away since. */
   let isAnother = false
   const draft = useDraft({
@@ -108,6 +113,20 @@ export function useRecordForm<F extends object, R extends object, B extends obje
       form.value = { ...form.value, ...changesIn(kept.form, kept.opened) }
     },
     isStarted: () => isChanged.value || ('create' in tried.unsure && !isAnother),
+    /** The app was closed in the middle: whoever writes the next one would write it over this. */
+    async isSaved(kept) {
+      const earlier = kept.tried as TriedForm<B> | undefined
+      // What was entered since isn't there.
+      if (!earlier || earlier.held !== JSON.stringify(kept.form)) return false
+      const made = await soon(create.findMade(earlier))
+      if (!made || !isSameBody(made.body, earlier.sent!.at(-1)!)) return false
+      if (earlier.form === tried.form) {
+        delete tried.unsure.create
+        isAnother = false
+      }
+      toast(labelled(translate('common.savedBefore'), record.name(kept.form)), { duration: 5000 })
+      return true
+    },
   })
 
   const sure = useSureWrite<Made<B>>(tried)
@@ -118,6 +137,7 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     ...server,
     says: (now: R, body: B) => says(said(now), body),
     create(body: B) {
+      tried.held = JSON.stringify(form.value)
       // Also one that its user has left as it was opened.
       void draft.keep()
       return server.create(body)
@@ -211,23 +231,19 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     }
   }
 
-  let ending: Promise<boolean> | undefined
-  async function findEnd(): Promise<boolean> {
-    if (!tried.unsure.create) return false
+  /**
+   * When an earlier try has arrived, the form ends as if that were answered now. To be called by a form that can't offer
+   * once more what has gone into its record.
+   */
+  async function endArrived(): Promise<void> {
     const held = () => JSON.stringify(changesIn(form.value, opened.value))
     const written = held()
     const made = await soon(create.findMade())
-    if (!made || !isOpen.value || busy.value || held() !== written) return false
+    if (!made || !isOpen.value || busy.value || held() !== written) return
     delete tried.unsure.create
     const isFormer = !isSameBody(made.body, bodyOf(form.value))
     await run(() => finish({ ...made, isNew: true, isFormer }), { hold: Boolean })
-    return true
   }
-  /**
-   * When an earlier try has arrived, the form ends as if that were answered now. Answers whether it does. To be called by
-   * a form that can't offer once more what has gone into its record.
-   */
-  const endArrived = () => (ending ??= findEnd().finally(() => (ending = undefined)))
 
   /** Without `now` it is a new one. `place` names its draft where several records share one form. */
   async function open(editing = '', filled = empty(), now?: R, place = editing || 'new'): Promise<void> {
@@ -237,10 +253,7 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     before = now ? copy([bodyOf(filled), said(now)]) : []
     isAnother = 'create' in tried.unsure
     isOpen.value = true
-    const isBack = await draft.open(place, editing ? undefined : run)
-    const sent = tried.sent?.at(-1)
-    // The app was closed in the middle: whoever writes the next one would write it over this.
-    if (isBack && !id.value && sent && isSameBody(sent as B, bodyOf(form.value))) void endArrived()
+    await draft.open(place, editing ? undefined : run)
   }
 
   return {
@@ -263,7 +276,7 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     save: () =>
       run(
         async () => {
-          // It has ended by itself, and is just closing.
+          // It has ended, and is just closing.
           if (!isOpen.value) return false
           // Another tenant may be chosen before all is ready.
           const owner = currentOwner()

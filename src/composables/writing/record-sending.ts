@@ -43,11 +43,10 @@ export function sendNew<R extends object, B>(
   { newest, idOf, needsNewest, read, create, says }: NewRecord<R, B>,
 ) {
   /** What wasn't there before the first try, isn't a colleague's, and says what was sent. */
-  async function findMade(): Promise<Made<B> | undefined> {
-    const { sent = [], before, unsure } = tried
-    if (!sent.length) return undefined
-    const isNew = (record: R) =>
-      before ? !before.includes(idOf(record)) : isMadeDuring(unsure.create!, record)
+  async function findMade({ sent = [], before, unsure } = tried): Promise<Made<B> | undefined> {
+    const attempt = unsure.create
+    if (!attempt || !sent.length) return undefined
+    const isNew = (record: R) => (before ? !before.includes(idOf(record)) : isMadeDuring(attempt, record))
     const added = (await newest(sent.at(-1)!)).filter(isNew).map(idOf)
     const records = await Promise.all(added.map(read))
     for (const [at, record] of records.entries()) {
@@ -69,7 +68,7 @@ export function sendNew<R extends object, B>(
         tried.sent = [...tried.sent!, body]
         return { id: await create(body), body }
       },
-      findMade,
+      () => findMade(),
       owner,
     )
   }

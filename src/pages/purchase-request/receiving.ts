@@ -68,7 +68,10 @@ export function useReceiving({ request, receipts }: ShownRequest) {
       const body = receiptBody(written)
       return { ...body, goods: goodsIn(body.items) }
     },
-    said: ({ items }): Partial<Booking> => ({ goods: goodsIn(items, form.value.lines) }),
+    said: ({ items }): Partial<Booking> => ({
+      // It may be looked for before its lines are in the form.
+      goods: goodsIn(items, form.value.lines ?? receiptLines([], request.value.value?.items)),
+    }),
     labels: () => ({
       storage_location_id: t('receiveWarehouse'),
       remark: t('remark'),
@@ -137,8 +140,6 @@ export function useReceiving({ request, receipts }: ShownRequest) {
     void stores.ensure()
     await writing.open('', undefined, undefined, id)
     void readLines()
-    // Goods that had arrived at the server when the app was closed aren't offered again.
-    if (await writing.endArrived()) await start()
   })
 
   return {

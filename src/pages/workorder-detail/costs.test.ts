@@ -156,10 +156,9 @@ it('books a cost once, also when the phone closed the app before anybody answere
   scope.stop()
 
   const again = costs()
-  again.form.open()
-  await vi.waitFor(() => expect(again.form.form.value.unit_price).toBe('50'))
-  await again.form.save()
-  expect([again.form.isOpen.value, lines.length]).toEqual([false, 1])
+  await again.form.open()
+  // It has arrived: the next cost begins empty.
+  expect([again.form.isOpen.value, again.form.form.value.unit_price, lines.length]).toEqual([true, '', 1])
   expect(await OfflineStorage.getDraft('cost_WO-1')).toBeNull()
 })
 
