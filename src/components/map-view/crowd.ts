@@ -1,4 +1,22 @@
-/** Which markers have room for all that they say. */
+/** Which markers have room, and for all that they say. */
+import type { Position } from '@/platform/device/location'
+import type { Sight } from './view'
+
+/** Pixels. */
+const spot = 20
+
+/** Which of thousands to draw: those in sight, and from further away one for each spot. The first ones count most. */
+export function inSight(positions: readonly Position[], { isClosest, pointOf }: Sight): boolean[] {
+  const taken = new Set<string>()
+  return positions.map((position) => {
+    const point = pointOf(position)
+    if (!point) return false
+    const place = `${Math.floor(point.x / spot)} ${Math.floor(point.y / spot)}`
+    if (!isClosest && taken.has(place)) return false
+    taken.add(place)
+    return true
+  })
+}
 
 interface Placed {
   /** Pixels, at one zoom. The bottom centre of its picture stands there. */

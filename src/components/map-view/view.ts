@@ -11,9 +11,16 @@ export interface MapTarget {
   margin?: { side: number; top: number; bottom: number }
 }
 
+/** What shows of the map now. */
+export interface Sight {
+  isClosest: boolean
+  /** Where a position stands, in pixels; null when it is out of sight. */
+  pointOf(position: Position): Point | null
+}
+
 export const zooms = { least: 5, most: 17 }
 
-interface Point {
+export interface Point {
   x: number
   y: number
 }

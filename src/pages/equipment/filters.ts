@@ -77,7 +77,7 @@ export function passesFilters(
     const name = firstText(record, ['customer_name', 'customer.customer_name', 'customer.name']).trim()
     if (id ? id !== customerId : customerName && name !== customerName) return false
   }
-  return holdsText(record, keyword) || isFound()
+  return !keyword || holdsText(record, keyword) || isFound()
 }
 
 /** What the screen that opened this one asks for: a view, and an equipment to show. */

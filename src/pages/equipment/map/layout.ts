@@ -20,12 +20,13 @@ const besideEachOther = 0.0002
 
 /** Those at one point stand in a circle around the first of them. */
 export function calculateMarkerOffsets(positions: readonly Position[]): Position[] {
-  const keyOf = ({ latitude, longitude }: Position) => `${latitude.toFixed(6)}_${longitude.toFixed(6)}`
+  const millionths = (degrees: number) => Math.round(degrees * 1e6)
+  const keys = positions.map(({ latitude, longitude }) => `${millionths(latitude)}_${millionths(longitude)}`)
   const amounts = new Map<string, number>()
-  for (const key of positions.map(keyOf)) amounts.set(key, (amounts.get(key) ?? 0) + 1)
+  for (const key of keys) amounts.set(key, (amounts.get(key) ?? 0) + 1)
   const placed = new Map<string, number>()
-  return positions.map((position) => {
-    const key = keyOf(position)
+  return positions.map((position, index) => {
+    const key = keys[index]!
     const number = placed.get(key) ?? 0
     placed.set(key, number + 1)
     if (!number) return position
@@ -38,6 +39,9 @@ export function calculateMarkerOffsets(positions: readonly Position[]): Position
   })
 }
 
+/** So many are drawn and listed at once. */
+export const fewMachines = 500
+
 export const closestZoom = 17
 
 /** Longer names may reach over the edge: room for them would push all others together. */
@@ -46,14 +50,17 @@ const usualTag = { side: 50, top: 68, bottom: 28 }
 /** Everything in the middle of the map; null when there is nothing. */
 export function overviewOf(positions: readonly Position[]): MapTarget | null {
   if (!positions.length) return null
-  const middle = (values: number[]) => (Math.min(...values) + Math.max(...values)) / 2
+  const latitudes = positions.map(({ latitude }) => latitude)
+  const longitudes = positions.map(({ longitude }) => longitude)
+  const southWest = { latitude: Math.min(...latitudes), longitude: Math.min(...longitudes) }
+  const northEast = { latitude: Math.max(...latitudes), longitude: Math.max(...longitudes) }
   return {
     center: {
-      latitude: middle(positions.map((position) => position.latitude)),
-      longitude: middle(positions.map((position) => position.longitude)),
+      latitude: (southWest.latitude + northEast.latitude) / 2,
+      longitude: (southWest.longitude + northEast.longitude) / 2,
     },
     zoom: closestZoom,
-    all: positions,
+    all: [southWest, northEast],
     margin: usualTag,
   }
 }

@@ -1,6 +1,8 @@
 import { flushPromises } from '@vue/test-utils'
-import { computed, effectScope, reactive, shallowRef, type EffectScope } from 'vue'
+import { computed, effectScope, reactive, ref, shallowRef, type EffectScope } from 'vue'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
+import type { Sight } from '@/components/map-view/view'
+import type { Position } from '@/platform/device/location'
 import { failure } from '@/platform/failures'
 import * as location from '@/platform/device/location'
 import { shownToast } from '@/platform/messages/toast'
@@ -9,6 +11,7 @@ import * as api from '@/utils/api'
 import type { EquipmentScreen } from '../view'
 import { calculateMarkerOffsets, positionOf } from './layout'
 import { useEquipmentMap } from './map'
+import { useMarkers } from './markers'
 import { darkenColor, tagSize, truncateMarkerName, type TagLook } from './tag-picture'
 import { useTags } from './tags'
 
@@ -163,6 +166,36 @@ describe('the map', () => {
 
   it('leaves an equipment without a position to the popup', () =>
     expect(open().map.focus({ equipment_id: 'X' })).toBe(false))
+
+  it('draws of thousands one for each spot in sight, and the chosen one, and lists them when asked to', async () => {
+    const { map } = open()
+    const features = Array.from({ length: 2000 }, (_, n) => feature(`${n}`, 121 + n / 1000, 31))
+    vi.mocked(api.getGISEquipments).mockResolvedValue({ features })
+    await map.load()
+    map.showAll()
+    expect(map.isListOpen.value).toBe(false)
+
+    const sight = shallowRef<Sight>()
+    const chosen = ref('')
+    const markers = scope.run(() =>
+      useMarkers(
+        () => map.shown.value,
+        () => chosen.value,
+        () => sight.value,
+      ),
+    )!
+    const drawn = () => markers.value.map(({ id }) => id)
+    expect(drawn()).toEqual([])
+    // Five pixels lie between two of them, and the map ends after the tenth.
+    const pointOf = ({ longitude }: Position) =>
+      longitude < 121.0095 ? { x: Math.round((longitude - 121) * 5000), y: 0 } : null
+    sight.value = { isClosest: false, pointOf }
+    expect(drawn()).toEqual(['0', '4', '8'])
+    chosen.value = '1999'
+    expect(drawn()).toEqual(['0', '4', '8', '1999'])
+    sight.value = { isClosest: true, pointOf }
+    expect(drawn()).toHaveLength(11)
+  })
 
   it('leaves the map where the user moved it while it was loading or is renewed', async () => {
     const { map } = open()

@@ -12,7 +12,7 @@ import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { filterParams } from '../filters'
 import { united, type EquipmentScreen, type EquipmentView } from '../view'
-import { closestZoom, featureEquipment, overviewOf, positionOf } from './layout'
+import { closestZoom, featureEquipment, fewMachines, overviewOf, positionOf } from './layout'
 
 export function useEquipmentMap(screen: EquipmentScreen) {
   const asked = () => JSON.stringify(filterParams(screen.filters))
@@ -38,6 +38,8 @@ export function useEquipmentMap(screen: EquipmentScreen) {
   let isPlaced = false
   let isMoved = false
 
+  const isShort = () => shown.value.length > 0 && shown.value.length <= fewMachines
+
   function show(next: MapTarget): void {
     target.value = next
     isPlaced = true
@@ -60,7 +62,7 @@ export function useEquipmentMap(screen: EquipmentScreen) {
       if (!found) selected.value = null
       // Newer rows of the same place leave the map as it is, with what was picked.
       if (!found || isMoved || before) return
-      isListOpen.value = shown.value.length > 0
+      isListOpen.value = isShort()
       showOverview()
     },
     { flush: 'sync' },
@@ -133,7 +135,7 @@ export function useEquipmentMap(screen: EquipmentScreen) {
     },
     showAll() {
       selected.value = null
-      isListOpen.value = shown.value.length > 0
+      isListOpen.value = isShort()
       showOverview()
     },
     own,

@@ -1,11 +1,13 @@
 /** What the map draws for each equipment: its tag, and a plain pin until that is there. */
 import { computed, type ComputedRef } from 'vue'
+import { inSight } from '@/components/map-view/crowd'
 import type { MapMarker } from '@/components/map-view/markers'
+import type { Sight } from '@/components/map-view/view'
 import { system } from '@/platform/device/system'
 import { equipmentTitle } from '@/records/localized-record'
 import type { Equipment } from '@/types'
 import { isPale, markerColours } from '../marker-colours'
-import { calculateMarkerOffsets, positionOf } from './layout'
+import { calculateMarkerOffsets, fewMachines, positionOf } from './layout'
 import { truncateMarkerName, type TagLook } from './tag-picture'
 import { tagDrawer, tagKey, useTags } from './tags'
 
@@ -41,20 +43,33 @@ const pinPicture = (colour: string) =>
 export function useMarkers(
   shown: () => readonly Equipment[],
   chosen: () => string | undefined,
+  sight: () => Sight | undefined,
 ): ComputedRef<MapMarker[]> {
-  const looks = computed(() => shown().map(lookOf))
-  const tags = useTags(() => looks.value, tagDrawer())
-  return computed(() => {
+  const placed = computed(() => {
     const positions = calculateMarkerOffsets(shown().map((record) => positionOf(record)!))
-    return shown().map((record, index) => {
+    return shown().map((record, index) => ({ ...positions[index]!, id: record.equipment_id, record }))
+  })
+  /** Thousands at once would hold a phone up for seconds. */
+  const drawn = computed(() => {
+    const all = placed.value
+    if (all.length <= fewMachines) return all
+    const seen = sight()
+    const isSeen = seen ? inSight(all, seen) : []
+    return all.filter(({ id }, index) => isSeen[index] || id === chosen())
+  })
+  const looks = computed(() => drawn.value.map(({ record }) => lookOf(record)))
+  const tags = useTags(() => looks.value, tagDrawer())
+  return computed(() =>
+    drawn.value.map(({ record, id, latitude, longitude }, index) => {
       const look = looks.value[index]!
       const tag = tags.value.get(tagKey(look))
       const pin = pinOf(look.colour)
       return {
-        ...positions[index]!,
-        id: record.equipment_id,
+        id,
+        latitude,
+        longitude,
         name: equipmentTitle(record),
-        isInFront: record.equipment_id === chosen(),
+        isInFront: id === chosen(),
         ...(tag ? { icon: tag.path, width: tag.w, height: tag.h } : pin),
         pin,
         // The name stands on the map once: on the tag, and beside the pin only where there will be none.
@@ -63,6 +78,6 @@ export function useMarkers(
             ? { color: look.text, background: look.colour, display: system.os === 'ios' ? 'tap' : 'always' }
             : undefined,
       }
-    })
-  })
+    }),
+  )
 }
