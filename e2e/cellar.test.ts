@@ -19,7 +19,7 @@ test('a day in a cellar: all that was entered arrives once', async ({ page: firs
   await page.getByRole('button', { name: '统一领料' }).tap()
   const booking = page.getByRole('dialog', { name: /领料/ })
   await booking.getByRole('button', { name: 'JC-01 刀库' }).tap()
-  await booking.getByRole('button', { name: '备件', exact: true }).tap()
+  await booking.getByRole('button', { name: /^备件 / }).tap()
   await booking.getByPlaceholder(/搜索/).fill('轴承')
   await page.getByRole('option').first().tap()
   await booking.getByRole('textbox', { name: '数量' }).fill('7')

@@ -26,7 +26,7 @@ test('a close survives the end of the session, and its photo arrives once though
   const asked = page.waitForRequest(/\/close$/)
   await form.getByRole('button', { name: '确认' }).tap()
   const id = /work-orders\/([^/]+)/.exec((await asked).url())![1]
-  await expect(page.getByLabel('用户名')).toBeVisible()
+  await expect(page.getByLabel('用户名', { exact: true })).toBeVisible()
 
   await signIn(page)
   await openClosing(page)

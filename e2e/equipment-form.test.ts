@@ -16,7 +16,7 @@ test('a new crane is added once, although the reply got lost, with its code, pho
   const form = page.locator('[data-screen=equipment-create]')
   const save = form.getByRole('button', { name: '保存设备' })
   const choose = async (field: string, option: string) => {
-    await form.getByRole('button', { name: field, exact: true }).tap()
+    await form.getByRole('button', { name: new RegExp(`^${field} `) }).tap()
     await form.getByRole('option', { name: option, exact: true }).tap()
   }
 
@@ -31,6 +31,7 @@ test('a new crane is added once, although the reply got lost, with its code, pho
   await expect(form.getByText('桥式起重机标准机构')).toBeVisible()
   await expect(form.getByText('请填写必填扩展属性：责任人、品牌类型')).toBeVisible()
   await choose('品牌类型', '华工起重')
+  await expect(form.getByRole('button', { name: '品牌类型 华工起重' })).toBeVisible()
   await form.getByLabel('责任人').fill('张强')
   await form.getByLabel('轨道长度 (m)').fill('80 米')
   await expect(save).toBeDisabled()

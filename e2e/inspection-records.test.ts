@@ -35,7 +35,9 @@ test('a finding with its photo and a part, entered in a cellar, outlive the app 
   await expect(page.getByText('待同步')).toBeVisible()
 
   await page.getByRole('button', { name: '添加用料' }).tap()
-  await dialog(page).getByRole('button', { name: '备件', exact: true }).tap()
+  await dialog(page)
+    .getByRole('button', { name: /^备件 / })
+    .tap()
   await page.getByRole('option').first().tap()
   await dialog(page).getByRole('button', { name: '添加用料' }).tap()
   await expect(dialog(page).getByText('离线')).toBeVisible()

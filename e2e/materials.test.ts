@@ -12,7 +12,7 @@ test('parts booked in a cellar wait on the phone and are sent from the profile',
   await page.getByRole('button', { name: '统一领料' }).tap()
   const drawer = page.getByRole('dialog', { name: /领料/ })
   await drawer.getByRole('button', { name: 'JC-01 主轴' }).tap()
-  await drawer.getByRole('button', { name: '备件', exact: true }).tap()
+  await drawer.getByRole('button', { name: /^备件 / }).tap()
   // The keyboard comes: what is found stays above it.
   const { width, height } = page.viewportSize()!
   await drawer.getByPlaceholder(/搜索备件/).tap()
@@ -42,7 +42,7 @@ test('a form on a bad network lists what it can, and keeps its entry from a stra
   await drawer.getByRole('button', { name: 'JC-01 主轴' }).tap()
   const missing = drawer.getByText('型号BOM未能加载，已列出全部备件')
   await expect(missing).toBeVisible()
-  await drawer.getByRole('button', { name: '备件', exact: true }).tap()
+  await drawer.getByRole('button', { name: /^备件 / }).tap()
   await expect(missing).toBeHidden()
 
   // The server has gone silent: the parts on the phone are searched.

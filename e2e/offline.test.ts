@@ -55,5 +55,5 @@ test('closed in a cellar, the app opens again for its user, who is checked when 
   await again.evaluate(() => localStorage.setItem('kalvio_token', '"ended meanwhile"'))
   await networkReturns(again)
   await expect(again.locator('[data-screen=login]')).toBeVisible()
-  await expect(again.getByLabel('用户名')).toBeVisible()
+  await expect(again.getByLabel('用户名', { exact: true })).toBeVisible()
 })

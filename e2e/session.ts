@@ -140,7 +140,7 @@ export async function otherPhone(browser: Browser): Promise<Page> {
 /** Signs in through the form and waits for the home screen. */
 export async function signIn(page: Page, name = 'demo', address = '/') {
   await page.goto(address)
-  await page.getByLabel('用户名').fill(name)
+  await page.getByLabel('用户名', { exact: true }).fill(name)
   await page.getByLabel('密码', { exact: true }).fill(name)
   await page.getByRole('button', { name: '登录', exact: true }).tap()
   await page.locator('[data-screen=index]').waitFor()

@@ -4,7 +4,7 @@ test('a wrong password is told, the right one offers its tenants, and the sessio
   page,
 }) => {
   await page.goto('/')
-  await page.getByLabel('用户名').fill('demo')
+  await page.getByLabel('用户名', { exact: true }).fill('demo')
   await page.getByLabel('密码', { exact: true }).fill('wrong')
   await page.getByRole('button', { name: '登录', exact: true }).tap()
   await expect(page.getByText('用户名或密码错误').first()).toBeVisible()
@@ -32,7 +32,7 @@ test('an address is tried and kept before anybody signs in to it', async ({ page
   await expect(address).toHaveValue('http://localhost:18001')
 
   await page.getByRole('tab', { name: '登录' }).tap()
-  await page.getByLabel('用户名').fill('tech')
+  await page.getByLabel('用户名', { exact: true }).fill('tech')
   await page.getByLabel('密码', { exact: true }).fill('tech')
   await page.getByRole('button', { name: '登录', exact: true }).tap()
   await untilTold(page, '服务器地址已修改')
