@@ -1,10 +1,12 @@
-/** What all layers above a screen have in common: the focus stays inside, and returns to where it was. */
+/** What all layers above a screen have in common: the rest is out of reach, and the focus returns to where it was. */
 import {
   computed,
   inject,
   nextTick,
   onScopeDispose,
   onUpdated,
+  queuePostFlushCb,
+  shallowReactive,
   watch,
   type ComputedRef,
   type InjectionKey,
@@ -15,30 +17,47 @@ import { coverWithSheet, screenKey, stack, type Screen } from '@/platform/screen
 /** Whether the sheet around a button can't be left yet. */
 export const heldKey: InjectionKey<Readonly<Ref<boolean>>> = Symbol('held')
 
-const focusable =
-  'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), select:not(:disabled), [tabindex="0"]'
+/** From the lowest to the uppermost, as `--layer-…` of the tokens. */
+const levels = ['popup', 'drawer', 'sheet', 'source', 'signature', 'dialog', 'full-view'] as const
+export type Level = (typeof levels)[number]
 
-/** The focus goes round inside the panel. */
-export function keepFocusInside(panel: HTMLElement, event: KeyboardEvent): void {
-  const targets = [...panel.querySelectorAll<HTMLElement>(focusable)].filter((target) => target.tabIndex >= 0)
-  const current = document.activeElement
-  const edge = event.shiftKey ? targets[0] : targets.at(-1)
-  if (targets.length && current !== edge && !(event.shiftKey && current === panel)) return
-  event.preventDefault()
-  const next = event.shiftKey ? targets.at(-1) : targets[0]
-  ;(next ?? panel).focus()
-}
+/**
+ * The open layers. Fingers, keys and screen readers reach the uppermost alone, and the messages: what is covered is
+ * `inert`. `aria-modal` would do that for some readers only, and for Safari's take the messages away, too.
+ */
+const layers = shallowReactive(new Map<HTMLElement, Level>())
+const isBelow = (one: HTMLElement, other: HTMLElement) =>
+  levels.indexOf(layers.get(one)!) - levels.indexOf(layers.get(other)!) ||
+  (one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1)
+const uppermost = computed(() => [...layers.keys()].sort(isBelow).at(-1))
+export const isScreenCovered = computed(() => uppermost.value !== undefined)
 
-/** Moves the focus into the panel when it opens or its screen is uncovered, and back when it closes. */
-export function useLayerFocus(
+/**
+ * Moves the focus into the panel when it opens or its screen is uncovered, and back when it closes. Answers whether
+ * another layer lies above.
+ */
+export function useLayer(
   panel: Readonly<Ref<HTMLElement | null>>,
   open: () => boolean,
   onTop: Readonly<Ref<boolean>>,
-): void {
+  level: () => Level,
+): ComputedRef<boolean> {
+  watch(
+    () => (open() && onTop.value ? panel.value : null),
+    (element, _, onCleanup) => {
+      if (!element) return
+      layers.set(element, level())
+      onCleanup(() => layers.delete(element))
+    },
+  )
   let before: Element | null = null
   function giveBack() {
-    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+    const opener = before
     before = null
+    // It is out of reach until the views have followed.
+    queuePostFlushCb(() => {
+      if (opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true })
+    })
   }
   watch(
     open,
@@ -62,6 +81,7 @@ export function useLayerFocus(
     }
   })
   onScopeDispose(() => open() && giveBack())
+  return computed(() => layers.has(panel.value!) && uppermost.value !== panel.value)
 }
 
 /** Layers stand in the body, so they hide by themselves when their screen is covered. */

@@ -184,6 +184,20 @@ it('gives the focus back to where it was', async () => {
   expect(document.activeElement).toBe(opener)
 })
 
+it('leaves only the uppermost layer within reach, whichever opened last', async () => {
+  const layer = (title: string, level: 'sheet' | 'dialog') =>
+    mount(Sheet, { props: { open: true, title, level }, attachTo: document.body })
+  const reached = () => [...document.querySelectorAll('.layer:not([inert]) h2')].map((one) => one.textContent)
+  layer('Form', 'sheet')
+  const question = layer('Question', 'dialog')
+  await flushPromises()
+  layer('Late', 'sheet')
+  await flushPromises()
+  expect(reached()).toEqual(['Question'])
+  await question.setProps({ open: false })
+  expect(reached()).toEqual(['Late'])
+})
+
 it('opens one list at a time and tells also of the entry that is chosen already', async () => {
   const options = [
     { value: 'a', label: 'A' },
