@@ -44,6 +44,7 @@ test.beforeEach(async ({ page }) => {
 test('the back key closes one screen after the other and then leaves the app', async ({ page }) => {
   const list = page.locator('[data-screen=index]')
   await list.locator('input').fill('typed')
+  await list.getByRole('button').focus()
   await list.evaluate((element) => element.scrollTo(0, 700))
   await page.evaluate(async () => {
     // Two taps on one card.
@@ -60,6 +61,7 @@ test('the back key closes one screen after the other and then leaves the app', a
   // A late font may move it by a few pixels.
   expect(await list.evaluate((element) => element.scrollTop)).toBeGreaterThan(650)
   await expect(list.locator('input')).toHaveValue('typed')
+  await expect(list.getByRole('button')).toBeFocused()
   expect(await news(page)).toEqual([
     'workorder-detail 1: load',
     'index: hide',

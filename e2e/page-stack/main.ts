@@ -17,7 +17,7 @@ const screen = (name: RouteName) =>
     page.onShow(() => events.push(`${label}: show`))
     page.onHide(() => events.push(`${label}: hide`))
     page.onUnload(() => events.push(`${label}: unload`))
-    return () => [h('h1', label), h('input'), h('div', { style: 'height: 3000px' })]
+    return () => [h('h1', label), h('input'), h('button', 'open'), h('div', { style: 'height: 3000px' })]
   })
 
 async function load(name: RouteName) {
