@@ -16,6 +16,14 @@ it('shows one toast, as long as the latest one asks for', () => {
   expect(shownToast.value).toBeNull()
 })
 
+it('leaves a long message as long as it takes to read', () => {
+  toast('库存不足：轴承 6308 只剩 2 件，请减少数量或者换一个仓库后再试')
+  vi.advanceTimersByTime(4900)
+  expect(shownToast.value).not.toBeNull()
+  vi.advanceTimersByTime(200)
+  expect(shownToast.value).toBeNull()
+})
+
 it('loads until every caller is done or its screen has closed', () => {
   const screen = newScreen('index')
   stack.value = [screen]

@@ -3,7 +3,7 @@ import { shallowRef } from 'vue'
 
 export interface ToastOptions {
   icon?: 'none' | 'success' | 'error' | 'loading'
-  /** 2000 ms unless given. */
+  /** As long as it takes to read unless given. */
   duration?: number
   /** At the foot unless given. */
   position?: 'top'
@@ -17,11 +17,21 @@ export const shownToast = shallowRef<Toast | null>(null)
 
 let timer: ReturnType<typeof setTimeout> | undefined
 
+/** The widest text that is read at a glance, and fits beside an icon. */
+export const shortWidth = 14
+
+/** Chinese and Japanese characters are twice as wide as Latin ones. */
+export const widthOf = (text: string) =>
+  [...text].reduce((width, character) => width + (character.codePointAt(0)! > 0xff ? 2 : 1), 0)
+
+export const timeToRead = (text: string) =>
+  Math.min(2000 + 120 * Math.max(0, widthOf(text) - shortWidth), 5000)
+
 /** Replaces the toast that stands. */
 export function toast(text: string, options: ToastOptions = {}): void {
   clearTimeout(timer)
   shownToast.value = { ...options, text }
-  timer = setTimeout(hideToast, options.duration ?? 2000)
+  timer = setTimeout(hideToast, options.duration ?? timeToRead(text))
 }
 
 export function hideToast(): void {
