@@ -21,8 +21,7 @@ test('a day shows its orders, and they open', async ({ page, server }) => {
   await expect(screen.getByText(/15日 暂无任务/)).toBeVisible()
   await page.getByRole('button', { name: '回到今天' }).tap()
   await screen
-    .getByRole('button')
-    .filter({ hasText: /\d任务/ })
+    .getByRole('button', { name: /^[\d-]+, \d+ 个任务$/ })
     .last()
     .tap()
   await screen.locator('.card').first().getByRole('button').tap()
