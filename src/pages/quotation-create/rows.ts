@@ -25,6 +25,9 @@ export interface QuotationEditorRow extends Source, OfferedPart, Record<Phase, s
   price_of_part: string
 }
 
+/** The compiler asks for each field that is neither the form's own nor one of the finding, where it is read and sent. */
+type Written = Exclude<keyof QuotationEditorRow, keyof Source | Phase | `_${string}` | 'price_of_part'>
+
 let rowSeq = 0
 const nextKey = (kind: 'row' | 'manual') => `${kind}_${Date.now()}_${++rowSeq}`
 
@@ -64,8 +67,7 @@ const typed = (value: unknown, empty: string) => (Number(value) ? String(Number(
 
 export function buildEditableItem(item: QuotationItem, position: number): QuotationEditorRow {
   const isSourced = item.source_report_id || item.source_work_order_id
-  return {
-    ...rowOf(isSourced ? sourceKey(item) : `manual_${item.id || position}`, item),
+  const written = {
     part_id: item.part_id || null,
     part_code: item.part_code || null,
     part_name: item.part_name || null,
@@ -75,7 +77,8 @@ export function buildEditableItem(item: QuotationItem, position: number): Quotat
     unit_price: typed(item.unit_price, ''),
     before: getItemPhotoList(item, 'before'),
     after: getItemPhotoList(item, 'after'),
-  }
+  } satisfies Record<Written | Phase, unknown>
+  return { ...rowOf(isSourced ? sourceKey(item) : `manual_${item.id || position}`, item), ...written }
 }
 
 const buildItemFromAbnormal = (finding: ReportFinding): QuotationEditorRow => ({
@@ -180,9 +183,6 @@ export const photosBody = (before: string[], after: string[]) => ({
   before_images: before,
   after_images: after,
 })
-
-/** The compiler asks for each field that is neither the form's own nor one of the finding. */
-type Written = Exclude<keyof QuotationEditorRow, keyof Source | Phase | `_${string}` | 'price_of_part'>
 
 export const itemBody = (row: QuotationEditorRow, order: string) =>
   ({
