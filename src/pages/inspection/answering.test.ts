@@ -148,3 +148,19 @@ it('tells what it has filled in where that covers no answer', async () => {
   await tap('本机构全部正常 (0)')
   await vi.waitFor(() => expect(shownToast.value?.text).toBe('没有可设为正常的未录入项'))
 })
+
+it('says of each control to which item it belongs, once the item was named', async () => {
+  const types = ['numeric', 'text', 'select', 'photo', 'signature']
+  await open(...types.map((type) => ({ type, title: `检查 ${type}`, photo_required_when: 'always' })))
+  await tap('不适用：检查 text')
+  for (const [at, type] of types.entries()) {
+    const [first, ...controls] = itemIn(at).findAll(
+      '.title, button:not([role=radio]), input, [role=radiogroup]',
+    )
+    expect(first!.classes()).toContain('title')
+    expect(controls.length).toBeGreaterThan(1)
+    for (const one of controls) expect(one.attributes('aria-label'), one.html()).toContain(`检查 ${type}`)
+  }
+  await tap('不适用：检查 text')
+  expect(button('不适用：检查 text').attributes('aria-pressed')).toBe('true')
+})

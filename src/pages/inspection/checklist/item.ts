@@ -106,6 +106,10 @@ export const saysEnough = (text: unknown): boolean => trimmed(text).length >= le
 export const getInspectionItemName = (item: ChecklistItem): string =>
   textIn(item.title_i18n, item.name || item.title || translate('inspection.checkItem'))
 
+/** What a control of an item is called: whoever can't see where it stands hears to which one it belongs. */
+export const ofItem = (item: ChecklistItem, key: string): string =>
+  labelled(translate(`inspection.${key}`), getInspectionItemName(item))
+
 /** What is to be said of one item, with its name: English knows no corner brackets. */
 export const aboutItem = (name: string, text: string): string =>
   getCurrentLocale() === 'en' ? labelled(name, text) : `「${name}」${text}`
