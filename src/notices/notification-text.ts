@@ -287,13 +287,16 @@ export function resolveNotificationText(key: unknown, params: unknown, fallback:
   return !clean || /\{\w+\}/.test(clean) ? other : clean
 }
 
+/** Nobody reads further, and a browser may take minutes to lay out a word of any length. */
+const cut = (words: string): string => (words.length > 5000 ? `${words.slice(0, 5000)}…` : words)
+
 /** Title and body as every place shows them. */
 export function notificationTexts(n: NotificationTextKeys & Pick<Notification, 'title' | 'body'>): {
   title: string
   body: string
 } {
   return {
-    title: resolveNotificationText(n.title_key, n.title_params, n.title),
-    body: resolveNotificationText(n.body_key, n.body_params, n.body),
+    title: cut(resolveNotificationText(n.title_key, n.title_params, n.title)),
+    body: cut(resolveNotificationText(n.body_key, n.body_params, n.body)),
   }
 }
