@@ -103,7 +103,7 @@ export const test = base.extend<{ server: Server }, { gates: { http: Gate; socke
         ...launchOptions,
         args: [
           // The app talks to these two ports of its own host. Nothing else leaves the machine.
-          `--host-resolver-rules=MAP localhost:8000 127.0.0.1:${http.port}, MAP localhost:8765 127.0.0.1:${socket.port}, MAP * ~NOTFOUND`,
+          `--host-resolver-rules=MAP localhost:8000 127.0.0.1:${http.port}, MAP localhost:8765 127.0.0.1:${socket.port}, MAP localhost localhost, MAP * ~NOTFOUND`,
           // The camera sees the label of an equipment.
           '--use-fake-ui-for-media-stream',
           '--use-fake-device-for-media-stream',
