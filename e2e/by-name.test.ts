@@ -83,10 +83,11 @@ test('a part is booked and an order closed', async ({ page }) => {
   const adjust = await reach('switch', /允许调整库存/)
   // Its state shows in a high contrast, too.
   await page.emulateMedia({ forcedColors: 'active' })
-  const off = await adjust.screenshot()
+  const look = () => adjust.screenshot({ animations: 'disabled' })
+  const off = await look()
   await page.keyboard.press('Space')
   await expect(adjust).toBeChecked()
-  expect(off.equals(await adjust.screenshot())).toBe(false)
+  expect(off.equals(await look())).toBe(false)
   await press('button', '确认添加')
   await expect(page.getByRole('heading', { name: '用料记录 (1)' })).toBeVisible()
 
@@ -116,7 +117,7 @@ test('a request is approved, an equipment found and a notice read', async ({ pag
   await press('button', '深沟球轴承 6308 大修备件')
   await press('button', '通过')
   await press('button', '确认通过')
-  await untilTold(page, '审批')
+  await expect(page.getByText('审批操作已完成')).toBeVisible()
   await press('button', '返回')
   // Its card has gone.
   await expect(page.getByRole('heading', { name: '审批中心' })).toBeFocused()
