@@ -19,7 +19,9 @@ export const useCustomers = () => useOptions(ask, { shared: name })
 
 const withCode = (option: TreeOption): TreeOption => {
   const code = firstText(option.raw, ['code'])
-  return code ? { ...option, label: `${option.label} (${code})` } : option
+  // What other lists show may have the code in it.
+  const name = firstText(option.raw, ['name', 'label']) || option.label
+  return code ? { ...option, label: `${name} (${code})` } : option
 }
 
 /** The same as reports and quotations name them: "North Plant (NP-01)". */
