@@ -59,6 +59,8 @@ interface RecordForm<F, R, B> {
   makesAnother?(id: string): Promise<boolean>
   /** Handed in: nobody can change it any more. */
   isClosed?(record: R): boolean
+  /** Handed in, and there can't be another one of it either: leads away, and answers true. What was entered stays. */
+  leaveClosed?(body: B): boolean
   /** What a failure is called, with texts of its own for some statuses. */
   failure(isNew: boolean): readonly [what: string, status?: Record<number, string>]
   /** The server has it. Answers true when the screen is about to leave: until then nothing is sent again. */
@@ -152,8 +154,8 @@ export function useRecordForm<F extends object, R extends object, B extends obje
       ok: translate(ok),
     })) !== false
 
-  /** Undefined when it isn't to be sent. */
-  async function write(body: B, owner: Owner, editing = id.value): Promise<Saved<B> | undefined> {
+  /** Undefined when it isn't to be sent, null when its user has been told why. */
+  async function write(body: B, owner: Owner, editing = id.value): Promise<Saved<B> | null | undefined> {
     if (!editing) {
       const made = await create(body, owner)
       const isFormer = !isSameBody(made.body, body)
@@ -170,9 +172,12 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     // Nothing of a colleague's is replaced because nobody could ask for it.
     const now = (await orUnknown(server.read(editing))) ?? undefined
     if (now && record.isClosed?.(now)) {
-      if (!(await ask('common.closedTitle', 'common.closedAsk', 'common.saveAsNew'))) return undefined
+      const isLeft = record.leaveClosed?.(body)
+      if (isLeft) toast(translate('common.closedKept'), { duration: 5000 })
+      else if (!(await ask('common.closedTitle', 'common.closedAsk', 'common.saveAsNew'))) return undefined
       // What lies behind the form is older than this.
       tellChanged(editing)
+      if (isLeft) return null
       // Until there is a new one, it stays what it was: it may be handed back, and the server may refuse another.
       return write(body, owner, '')
     }
@@ -207,10 +212,8 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     const isNew = !id.value
     try {
       const written = await write(copy(bodyOf(form.value)), owner)
-      if (!written) {
-        toast(translate('common.notSaved'))
-        return false
-      }
+      if (written === undefined) toast(translate('common.notSaved'))
+      if (!written) return false
       return await finish({ ...written, isNew: isNew || written.isNew })
     } catch (error) {
       writeLog('warn', 'composables/writing/record-form', `[Form] ${record.draft}:`, error)

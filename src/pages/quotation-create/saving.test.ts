@@ -3,10 +3,12 @@ import { defineComponent, h } from 'vue'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { idOf, type Quotation, type QuotationItem } from '@/components/quotation/quotation'
 import { openQuestion } from '@/composables/asking/confirm'
+import { shownToast } from '@/platform/messages/toast'
+import { backOr } from '@/composables/screen/leave'
 import { usePage } from '@/platform/screens/pages'
 import { mountScreen } from '@/platform/test-screen'
 import { apiRequest, uploadImage } from '@/utils/api'
-import { setLocale } from '@/utils/i18n'
+import { setLocale, translate } from '@/utils/i18n'
 import { RequestError } from '@/utils/server/request-error'
 import type { QuotationPayload } from './form'
 import { buildEditableItem, groupRows } from './rows'
@@ -17,6 +19,8 @@ vi.mock('@/utils/server/request', async (original) => ({
   apiRequest: vi.fn(),
   uploadImage: vi.fn(),
 }))
+/** There is no other screen here to go back to. */
+vi.mock('@/composables/screen/leave', () => ({ backOr: vi.fn() }))
 beforeAll(() => setLocale('zh-CN'))
 
 const item = (part_name: string, unit_price: unknown, ...before_images: string[]): QuotationItem =>
@@ -108,6 +112,29 @@ test('two people who change one quotation both keep their changes, and only what
   const same = quotation('Ropes', [item('Rope', 13, '/a.jpg')])
   expect(await save(same, false)).toBeUndefined()
   expect(await save(same, true)).toEqual(['Ropes', 80, ['Rope 14 /a.jpg /own.jpg']])
+})
+
+test('changes of a quotation that was submitted meanwhile wait on the phone: its reports are in no other one', async () => {
+  const opened = quotation('Ropes', [item('Rope', 12.5)], { aggregate_reports: [{ report_id: 'AR-1' }] })
+  stored = [opened]
+  const first = await open('Q-1')
+  first.form.value.service_charge = '80'
+  stored = [{ ...opened, status: 'quoted' }]
+  await first.save()
+  expect(backOr).toHaveBeenCalled()
+  expect([openQuestion.value, sent, shownToast.value?.text]).toEqual([
+    null,
+    [],
+    translate('common.closedKept'),
+  ])
+  close()
+
+  // It was returned.
+  stored = [opened]
+  const again = await open('Q-1')
+  await vi.waitFor(() => expect(again.form.value.service_charge).toBe('80'))
+  await again.discard()
+  close()
 })
 
 test('a quotation that arrived is known again, whatever the server makes of its numbers and the order of its reports', async () => {

@@ -103,6 +103,11 @@ export function useWriting(page: Page, editing: string) {
       },
     },
     isClosed: ({ status = 'draft' }) => status !== 'draft',
+    leaveClosed({ aggregate_report_ids: quoted }) {
+      // No other quotation can have its reports.
+      if (quoted.length) void leave()
+      return quoted.length > 0
+    },
     failure: (isNew) =>
       isNew
         ? [t('createFailed'), { 403: t('noPermissionCreate') }]
