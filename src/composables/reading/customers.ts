@@ -20,8 +20,8 @@ export const useCustomers = () => useOptions(ask, { shared: name })
 const withCode = (option: TreeOption): TreeOption => {
   const code = firstText(option.raw, ['code'])
   // What other lists show may have the code in it.
-  const name = firstText(option.raw, ['name', 'label']) || option.label
-  return code ? { ...option, label: `${name} (${code})` } : option
+  const plain = firstText(option.raw, ['name', 'label']) || option.label
+  return code ? { ...option, label: `${plain} (${code})` } : option
 }
 
 /** The same as reports and quotations name them: "North Plant (NP-01)". */
