@@ -17,7 +17,7 @@ export interface Opened {
 }
 
 export async function startDemo(): Promise<Demo> {
-  const { port, wsPort } = await createDemo().listen(0, 0)
+  const { port, wsPort } = await createDemo({ push: 0 }).listen(0, 0)
   // The app calls these two ports of its own host.
   const rules = `MAP localhost:8000 127.0.0.1:${port}, MAP localhost:8765 127.0.0.1:${wsPort}`
   const browser = await chromium.launch({
