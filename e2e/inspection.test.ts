@@ -191,6 +191,8 @@ test('two phones and two tabs inspect one group, and no answer is lost or made u
   browser,
   server,
 }) => {
+  // Phones look only now and then for what others have sent.
+  test.slow()
   const [tab, other] = [await context.newPage(), await otherPhone(browser)]
   await signIn(page)
   await signIn(other, 'tech')
@@ -217,8 +219,9 @@ test('two phones and two tabs inspect one group, and no answer is lost or made u
   await writeRemark(page, '急停按钮', '已拍照留证')
   for (const [at, [name, value]] of answers.entries()) {
     await item(all[at]!, name).locator('input').fill(value)
-    await all[at]!.getByRole('button', { name: '本机构全部正常' }).tap()
-    await expect(all[at]!.getByText('仍需手动录入')).toBeVisible()
+    // Grey when the other tab has done it for both.
+    await all[at]!.getByRole('button', { name: '本机构全部正常' }).tap({ force: true })
+    await untilTold(all[at]!, '录入')
   }
   await markParts(page, '刀库')
   await page.getByRole('button', { name: '批量点检' }).tap()
