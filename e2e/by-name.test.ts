@@ -54,9 +54,9 @@ test('a fault is reported and an inspection submitted', async ({ page }) => {
   await press('button', '点检', page.getByRole('dialog'))
   await press('button', '继续点检')
   await press('button', /全部正常/)
-  await type(/电机温度|0 ~ 85/, '60')
-  await type(/制动间隙|0.8 ~ 1/, '0.9')
-  await type(/绝缘电阻|0.5 ~/, '2')
+  await type(/电机温度/, '60')
+  await type(/制动间隙/, '0.9')
+  await type(/绝缘电阻/, '2')
   await press('button', '点击签名')
   // A signature is drawn.
   await page.locator('canvas').hover({ position: { x: 60, y: 80 } })
