@@ -91,7 +91,7 @@ test('what is unsent waits for its server, though another one has the same users
   await page.locator('.item').first().getByRole('button', { name: '备注' }).tap()
   await remark.fill('制动器异响')
   await untilStored(page, '制动器异响')
-  await moveTo(`127.0.0.1:${port}`)
+  await moveTo(`localhost:${port}`)
   await expect(remark).toHaveCount(0)
   await moveTo('localhost:8000')
   await expect(remark).toHaveValue('制动器异响')
