@@ -5,6 +5,7 @@ import * as store from '@/platform/storage/store'
 import { system } from '@/platform/device/system'
 import type { ServerList } from '@/types'
 import { isBeingSaved } from '@/utils/changes'
+import { within } from '@/utils/within'
 import { useBus } from '@/platform/bus'
 import { usePause } from './pause'
 
@@ -50,7 +51,7 @@ export function useReload(
     tenant = store.get('kalvio_tenant_id')
     const at = (loadedAt = Date.now())
     // Whoever has read what a silent server told before may act on it after a while.
-    await Promise.race([data[how](), new Promise((resolve) => setTimeout(resolve, patience))])
+    await within(patience, Promise.resolve(data[how]())).catch(() => {})
     if (at === loadedAt) isChanged.value = pause.waiting.value
   }
   // A covered screen follows when it is shown again: nobody could tell whose failure it reports.
