@@ -37,10 +37,14 @@ export async function resolveRecordId(
 export const recordIdOf = (record: ApprovalRecord | null | undefined): string =>
   firstText(record, ['record_id', 'id', 'approval_id'])
 
-/** Opens the approval of an order or a group; false when there is none. Who has `left` meanwhile isn't led on. */
-export async function openApproval(record: OrderRecord | null, left?: Promise<void>): Promise<boolean> {
+/**
+ * Opens the approval of an order or a group; false when there is none. Nobody is led on after `left`, which resolves when
+ * they have gone elsewhere meanwhile.
+ */
+export async function openApproval(record: OrderRecord | null, left?: Promise<null>): Promise<boolean> {
   const found = resolveRecordId(record)
   const id = await within(patience, left ? Promise.race([found, left]) : found)
-  if (id) await pages.push('approval-detail', { id })
-  return id !== ''
+  if (id === '') return false
+  if (id !== null) await pages.push('approval-detail', { id })
+  return true
 }

@@ -61,7 +61,7 @@ export function useDrawerApproval(
 ) {
   const { run, whenFree } = useBusy()
   let leave = () => {}
-  watch(record, (shown) => shown ?? leave(), { flush: 'sync' })
+  watch(record, (shown) => !shown && leave(), { flush: 'sync' })
 
   /** A failure is told and leaves the drawer as it is. */
   const approve = (failed: keyof ApprovalTexts, act: (shown: OrderRecord) => Promise<unknown>) =>
@@ -96,7 +96,7 @@ export function useDrawerApproval(
   return {
     viewApproval: whenFree(() =>
       approve('lookupFailed', async (shown) => {
-        const left = new Promise<void>((resolve) => (leave = resolve))
+        const left = new Promise<null>((resolve) => (leave = () => resolve(null)))
         if (!(await openApproval(shown, left))) toast(texts().notFound)
       }),
     ),
