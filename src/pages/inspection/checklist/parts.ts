@@ -90,7 +90,8 @@ export function saidBy(item: Item): Said {
 /** What a checklist brings along. An outcome may be all that it tells: that stays until somebody answers. */
 export function broughtBy(item: Item): Said {
   const said = saidBy(item)
-  return (said.value ?? said.verdict ?? !item.result) ? said : { ...said, result: item.result! }
+  const isAnswered = 'value' in said || 'verdict' in said
+  return item.result && !isAnswered ? { ...said, result: item.result } : said
 }
 
 export function isSame(one: Says | undefined, other: Says | undefined): boolean {
