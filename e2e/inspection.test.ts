@@ -161,7 +161,8 @@ test('a group is filled in without a network, survives a closed app, and is subm
   const again = await context.newPage()
   // An iPhone goes on saying that it has no network.
   await again.addInitScript(() => Object.defineProperty(navigator, 'onLine', { value: false }))
-  // It goes out before anybody opens the inspection.
+  // It goes out before anybody opens the inspection, though the weak network breaks off its first photo.
+  await server.fail('/attachments', { method: 'POST', dropped: true })
   const sent = again.waitForRequest(
     (request) => request.url().endsWith('/draft') && request.method() === 'POST',
   )

@@ -129,14 +129,17 @@ export const meetRefusal = async (id: string, owner: Owner, error: unknown): Pro
 export async function sendQuietly(id: string, owner: Owner, options?: SendOptions): Promise<boolean> {
   // A draft that met its own submission would be refused.
   if (!mayReachServer(owner) || inspections.get(keyOf(id, owner))?.inspection.state.submitting) return false
+  // Its screen may be gone by now, and nobody else would try again.
+  const tryAgain = () => looks.has(keyOf(id, owner)) || lookAgain(id, owner)
   try {
-    const isSent = (await sendAnswers(id, owner, options)) === 'sent'
-    if (isSent) lookAgain(id, owner)
-    return isSent
+    const how = await sendAnswers(id, owner, options)
+    if (how === 'sent') lookAgain(id, owner)
+    // A weak network breaks off the photos first, and everything else waits for them.
+    if (how === 'waiting') tryAgain()
+    return how === 'sent'
   } catch (error) {
     log('draft not sent:', id, error)
-    // Its screen may be gone by now, and nobody else would try again.
-    if (!isRefusal(statusOf(error)) && !looks.has(keyOf(id, owner))) lookAgain(id, owner)
+    if (!isRefusal(statusOf(error))) tryAgain()
     await meetRefusal(id, owner, error)
     return false
   }
