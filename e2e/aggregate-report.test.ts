@@ -31,6 +31,8 @@ test("a report is made of a customer's inspections, handed in and read, each onc
   await expect(free.nth(1)).not.toBeChecked()
   expect(await free.nth(1).evaluate((box) => box.closest('li')!.textContent)).toBe(left)
 
+  // Nobody knows then which reports were there before.
+  await server.fail('aggregate-reports', { method: 'GET' })
   await server.fail('aggregate-reports', { method: 'POST', lost: true })
   await form.getByRole('button', { name: '生成报告' }).tap()
   await untilTold(page, '创建成功')

@@ -49,6 +49,8 @@ interface RecordForm<F, R, B> {
     idOf(listed: R): string
     /** Nothing is sent while they can't be read: they also tell what colleagues have done. */
     needsNewest?: boolean
+    /** No two records say the same. */
+    isUnique?: boolean
     read(id: string): Promise<R | null>
     /** Answers its id, '' when the server doesn't tell it. */
     create(body: B): Promise<string>

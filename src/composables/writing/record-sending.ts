@@ -19,6 +19,8 @@ interface NewRecord<R, B> {
   idOf(listed: R): string
   /** Nothing is sent while they can't be read: they also tell what colleagues have done. */
   needsNewest?: boolean
+  /** No two records say the same: one that does is known also where the list doesn't tell when it was made. */
+  isUnique?: boolean
   read(id: string): Promise<R | null>
   /** Answers the id, '' when the server doesn't tell it. */
   create(body: B): Promise<string>
@@ -40,13 +42,14 @@ export const orUnknown = <T>(asked: Promise<T>): Promise<T | undefined> =>
 export function sendNew<R extends object, B>(
   write: ReturnType<typeof useSureWrite<Made<B>>>,
   tried: TriedRecord<B>,
-  { newest, idOf, needsNewest, read, create, says }: NewRecord<R, B>,
+  { newest, idOf, needsNewest, isUnique, read, create, says }: NewRecord<R, B>,
 ) {
   /** What wasn't there before the first try, isn't a colleague's, and says what was sent. */
   async function findMade({ sent = [], before, unsure } = tried): Promise<Made<B> | undefined> {
     const attempt = unsure.create
     if (!attempt || !sent.length) return undefined
-    const isNew = (record: R) => (before ? !before.includes(idOf(record)) : isMadeDuring(attempt, record))
+    const isNew = (record: R) =>
+      before ? !before.includes(idOf(record)) : isUnique || isMadeDuring(attempt, record)
     const added = (await newest(sent.at(-1)!)).filter(isNew).map(idOf)
     const records = await Promise.all(added.map(read))
     for (const [at, record] of records.entries()) {

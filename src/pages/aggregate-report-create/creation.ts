@@ -72,7 +72,6 @@ export function useCreation(page: Page) {
     draft: 'report',
     empty: emptyForm,
     bodyOf,
-    // An inspection stands in one report at most.
     said: ({ title, items = [] }) => ({
       title,
       source_work_order_ids: items.map((line) => String(line.source_work_order_id)),
@@ -93,6 +92,8 @@ export function useCreation(page: Page) {
         return (await getAggregateReports(alike)).rows
       },
       idOf: ({ report_id }) => String(report_id),
+      // An inspection stands in one report at most.
+      isUnique: true,
       read: getAggregateReport,
       create: async (body) => String((await createAggregateReport(body))?.report_id ?? ''),
     },
