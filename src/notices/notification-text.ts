@@ -6,44 +6,44 @@
 import type { Notification, NotificationTextKeys } from '@/types'
 import { getCurrentLocale, labelled, translate } from '@/utils/i18n'
 import { firstText, isRecord } from '@/utils/server/replies'
-import { asText as text } from '@/utils/text/as-text'
+import { asText } from '@/utils/text/as-text'
 import { readJson } from '@/utils/read-json'
 import { serverText } from '@/vocabulary/server-texts'
 import { assignments, batchAssignments } from './subject'
 
 type Fields = Record<string, unknown>
 type Params = Record<string, unknown>
+
+/** Nobody reads further, and a word of any length takes a browser minutes: to search it, and to lay it out. */
+const most = 1000
+function text(value: unknown): string {
+  const words = asText(value)
+  return words.length > most ? `${words.slice(0, most)}…` : words
+}
 const absent = (value: unknown): boolean => value === undefined || value === null || value === ''
 
 // ── What the free text says ───────────────────────────────────────────────────────────────────────────────────
 
 const afterColon = (value: unknown): string => /[:：]([^]*)/.exec(text(value))?.[1]?.trim() ?? ''
 
-// A notice may be one word of any length. So an expression takes what may lack its end as well, and looks at it then: it
-// would else begin anew at each sign.
+const quoted = (value: unknown): string => /[「“"]([^」”"]+)[」”"]/.exec(text(value))?.[1]?.trim() ?? ''
 
-function enclosed(value: unknown, signs: RegExp): string {
-  const [, inside = '', end] = signs.exec(text(value)) ?? []
-  return end ? inside.trim() : ''
-}
-const quoted = (value: unknown): string => enclosed(value, /[「“"]([^」”"]+)([」”"]?)/)
-const bracketed = (value: unknown): string => enclosed(value, /[(（]([^)）]*)([)）]?)/)
+const bracketed = (value: unknown): string => /[(（]([^)）]*)[)）]/.exec(text(value))?.[1]?.trim() ?? ''
 
 function workOrderCodes(value: unknown): string {
   const source = text(value)
   const named = /(?:工单|work orders?|作業指示)[^\S\n]*[:：][^\S\n]*(.*)/i.exec(source)?.[1]?.trim()
-  const capitals = source.match(/[A-Z]{2,}(?:-\d{6}-\d{3,})?/g) ?? []
-  return named || capitals.filter((code) => code.includes('-')).join(', ')
+  return named || (source.match(/[A-Z]{2,}-\d{6}-\d{3,}/g) ?? []).join(', ')
 }
 
 function numberBefore(value: unknown, unit: RegExp): number | undefined {
-  for (const [, number, isIt] of text(value).matchAll(unit)) if (isIt) return Number(number)
-  return undefined
+  const found = unit.exec(text(value))?.[1]
+  return found === undefined ? undefined : Number(found)
 }
 const childCount = (value: unknown) =>
-  numberBefore(value, /(\d+)(\s*(?:个子工单|sub-work orders?|件のサブ作業指示))?/gi)
+  numberBefore(value, /(\d+)\s*(?:个子工单|sub-work orders?|件のサブ作業指示)/i)
 const groupCount = (value: unknown) =>
-  numberBefore(value, /(\d+)(\s*(?:个组合工单|grouped work orders?|件の組合作業指示))?/gi)
+  numberBefore(value, /(\d+)\s*(?:个组合工单|grouped work orders?|件の組合作業指示)/i)
 
 const operatorPhrase = new RegExp(
   '^(.*?)(?:' +
@@ -272,7 +272,7 @@ export function withNotificationKeys<T>(notification: T): T & NotificationTextKe
 export function resolveNotificationText(key: unknown, params: unknown, fallback: unknown = ''): string {
   const other = text(fallback)
   if (typeof key !== 'string' || !key) return other
-  const told = translate(key, normalizeNotificationParams(key, params))
+  const told = text(translate(key, normalizeNotificationParams(key, params)))
   if (told === key || told === key.split('.').at(-1)) return other
   // "(3 sub-work orders)" says nothing without its number, and neither does a sentence.
   const found = told.replace(/\s*[(（][^()（）]*\{\w*count\}[^()（）]*[)）]/g, '')
@@ -287,16 +287,13 @@ export function resolveNotificationText(key: unknown, params: unknown, fallback:
   return !clean || /\{\w+\}/.test(clean) ? other : clean
 }
 
-/** Nobody reads further, and a browser may take minutes to lay out a word of any length. */
-const cut = (words: string): string => (words.length > 5000 ? `${words.slice(0, 5000)}…` : words)
-
 /** Title and body as every place shows them. */
 export function notificationTexts(n: NotificationTextKeys & Pick<Notification, 'title' | 'body'>): {
   title: string
   body: string
 } {
   return {
-    title: cut(resolveNotificationText(n.title_key, n.title_params, n.title)),
-    body: cut(resolveNotificationText(n.body_key, n.body_params, n.body)),
+    title: resolveNotificationText(n.title_key, n.title_params, n.title),
+    body: resolveNotificationText(n.body_key, n.body_params, n.body),
   }
 }
