@@ -26,10 +26,10 @@ export type Level = (typeof levels)[number]
  * `inert`. `aria-modal` would do that for some readers only, and for Safari's take the messages away, too.
  */
 const layers = shallowReactive(new Map<HTMLElement, Level>())
-const isBelow = (one: HTMLElement, other: HTMLElement) =>
+const fromLowest = (one: HTMLElement, other: HTMLElement) =>
   levels.indexOf(layers.get(one)!) - levels.indexOf(layers.get(other)!) ||
   (one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1)
-const uppermost = computed(() => [...layers.keys()].sort(isBelow).at(-1))
+const uppermost = computed(() => [...layers.keys()].sort(fromLowest).at(-1))
 export const isScreenCovered = computed(() => uppermost.value !== undefined)
 
 /**
