@@ -48,7 +48,7 @@ export function enforceCompletionState(item: ChecklistItem | null | undefined): 
   return item.completed
 }
 
-/** The text that says so. */
+/** The key of the text that tells what an item lacks; null when it can be submitted. */
 export function blockReason(item: ChecklistItem): string | null {
   if (lacksDescription(item)) return 'inspection.descRequired'
   if (item.verdict === 'na' && !saysEnough(getRemarkText(item))) return 'inspection.naReasonRequired'
