@@ -31,6 +31,31 @@ test('on a low phone the actions scroll away with the heading of the orders', as
   await expect(page.getByRole('heading', { name: '待处理工单' })).not.toBeInViewport()
 })
 
+test('large texts neither run into each other nor are cut off', async ({ page }) => {
+  await signIn(page)
+  await page.evaluate(() => localStorage.setItem('kalvio_language', '"ja"'))
+  await page.reload()
+  await page.evaluate(() => document.documentElement.style.setProperty('--text-scale', '1.5'))
+  await page.getByRole('button', { name: 'もっと見る' }).tap()
+  const edges = await page.locator('.quick-actions .label').evaluateAll((labels) =>
+    labels.map((label) => {
+      const text = document.createRange()
+      text.selectNodeContents(label)
+      const { left, right, top } = text.getBoundingClientRect()
+      return { left, right, top }
+    }),
+  )
+  for (const [at, { right, top }] of edges.entries()) {
+    const next = edges[at + 1]
+    if (next?.top === top) expect(next.left - right).toBeGreaterThan(2)
+  }
+
+  await page.setViewportSize({ width: 320, height: 640 })
+  await page.getByRole('button', { name: '修理依頼' }).tap()
+  const tile = drawer(page).locator('.add .text')
+  expect(await tile.evaluate((text) => text.scrollHeight - text.clientHeight)).toBeLessThanOrEqual(1)
+})
+
 test('a fault is reported with photos, and those that have no room are told', async ({ page }) => {
   await signIn(page)
   await page.getByRole('button', { name: '报修' }).tap()
