@@ -24,6 +24,16 @@ it('leaves a long message as long as it takes to read', () => {
   expect(shownToast.value).toBeNull()
 })
 
+it('takes a long message away when its reader goes on, but not at once', () => {
+  toast('No connection. Please check your network.')
+  vi.advanceTimersByTime(1900)
+  document.body.click()
+  expect(shownToast.value).not.toBeNull()
+  vi.advanceTimersByTime(200)
+  document.body.click()
+  expect(shownToast.value).toBeNull()
+})
+
 it('loads until every caller is done or its screen has closed', () => {
   const screen = newScreen('index')
   stack.value = [screen]

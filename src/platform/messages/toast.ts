@@ -16,6 +16,10 @@ export interface Toast extends ToastOptions {
 export const shownToast = shallowRef<Toast | null>(null)
 
 let timer: ReturnType<typeof setTimeout> | undefined
+let since = 0
+
+/** As long as every message stands, in ms. */
+const glance = 2000
 
 /** The widest text that is read at a glance, and fits beside an icon. */
 export const shortWidth = 14
@@ -25,12 +29,13 @@ export const widthOf = (text: string) =>
   [...text].reduce((width, character) => width + (character.codePointAt(0)! > 0xff ? 2 : 1), 0)
 
 export const timeToRead = (text: string) =>
-  Math.min(2000 + 120 * Math.max(0, widthOf(text) - shortWidth), 5000)
+  Math.min(glance + 120 * Math.max(0, widthOf(text) - shortWidth), 5000)
 
 /** Replaces the toast that stands. */
 export function toast(text: string, options: ToastOptions = {}): void {
   clearTimeout(timer)
   shownToast.value = { ...options, text }
+  since = performance.now()
   timer = setTimeout(hideToast, options.duration ?? timeToRead(text))
 }
 
@@ -38,3 +43,9 @@ export function hideToast(): void {
   clearTimeout(timer)
   shownToast.value = null
 }
+
+/** Whoever goes on after a glance has read it, and wants to see what it covers. A given time is kept. */
+function goOn(): void {
+  if (shownToast.value?.duration === undefined && performance.now() - since >= glance) hideToast()
+}
+addEventListener('click', goOn, true)
