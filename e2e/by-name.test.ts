@@ -39,6 +39,7 @@ test('a fault is reported and an inspection submitted', async ({ page }) => {
   await press('button', '点击选择故障设备')
   await type(/搜索/, 'QD-01', 'searchbox')
   await press('button', /EQ-0001 /)
+  await reach('button', /^故障设备 .*QD-01/)
   await type('故障简述', '吊钩晃动')
   await reach('radio', '中')
   await page.keyboard.press('ArrowRight')
