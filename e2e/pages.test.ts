@@ -121,6 +121,13 @@ test('two steps back in quick succession close two screens, but pass over no ope
   await twice()
   const level = () => page.evaluate(() => (history.state as { level: number }).level)
   await expect.poll(level).toBe(3)
+  // A busy phone may tell of both at once.
+  await page.evaluate(async () => {
+    await pages.push('profile')
+    history.go(-2)
+  })
+  await expect(title(page)).toHaveText('workbench')
+  await expect.poll(level).toBe(3)
   await page.goBack()
   await expect.poll(() => news(page)).toContain('asked')
   await expect(title(page)).toHaveText('workbench')

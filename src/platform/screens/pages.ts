@@ -137,7 +137,9 @@ async function settleHistory(): Promise<void> {
 /** Brings the screens in line with the history after a step of the user's or of `back`. */
 async function followHistory(): Promise<void> {
   while (fullViews.length && currentLevel() < levels()) run(fullViews.pop()!)
-  const reached = currentLevel()
+  // What an open sheet of a covered screen holds isn't passed over, however many steps are taken at once.
+  const held = stack.value.slice(0, -1).findLastIndex(({ sheets }) => sheets.size > 0)
+  const reached = Math.max(currentLevel(), held + 1)
   const closing = stack.value.slice(Math.max(1, reached))
   if (closing.length) {
     // What lies below shows at once: a long screen takes a moment to end.
@@ -147,7 +149,7 @@ async function followHistory(): Promise<void> {
     for (const screen of closing.toReversed()) tell(screen, 'unload')
     replaced.value = []
     await nextTick()
-    // The user has gone on, and is followed next. What an open sheet holds isn't passed over.
+    // The user has gone on, and is followed next.
     if (currentLevel() < reached && !stack.value.at(-1)!.sheets.size) return
     showTop()
   } else if (reached === stack.value.length) {
