@@ -345,16 +345,21 @@ describe('sending', () => {
     expect(again.state.items[0]!.photo_urls).toEqual(['/media/d.jpg'])
   })
 
-  it('keeps for the profile what waited until a colleague had submitted: drafts of such an order are read by nobody', async () => {
-    const first = await open()
-    first.state.items[0]!.result_value = 'a crack'
-    await first.close()
-    api.getWorkOrder.mockResolvedValue({ status: 'completed' })
-    expect(await sendAnswers(id, owner)).toBe('nothing')
-    expect(api.saveChecklistDraft).not.toHaveBeenCalled()
-    const late = [{ text: expect.stringContaining('a crack') }]
-    expect((await loadDraft(id, owner))?.draft).toMatchObject({ late })
-  })
+  it.each(['left', 'open'])(
+    'keeps for the profile what waited in an inspection that is %s until a colleague had submitted: nobody reads its draft',
+    async (how) => {
+      const first = enterInspection(id, owner)
+      await openInspection(first)
+      first.state.items[0]!.result_value = 'a crack'
+      await (how === 'left' ? leaveInspection(first) : first.save())
+      api.getWorkOrder.mockResolvedValue({ status: 'completed' })
+      expect(await sendAnswers(id, owner)).toBe('late')
+      expect(api.saveChecklistDraft).not.toHaveBeenCalled()
+      const late = [{ text: expect.stringContaining('a crack') }]
+      expect((await loadDraft(id, owner))?.draft).toMatchObject({ late })
+      if (how === 'open') await leaveInspection(first)
+    },
+  )
 })
 
 it('takes the mark of an order that nobody got to away with the first answer, also after a restart', async () => {

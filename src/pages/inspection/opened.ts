@@ -83,7 +83,10 @@ export interface SendOptions {
   refused?: boolean
 }
 
-/** Sends what was entered for an order, on the screen or only on the phone. Rejects when it doesn't arrive. */
+/**
+ * Sends what was entered for an order, on the screen or only on the phone. Rejects when it doesn't arrive. A colleague may
+ * have completed the order meanwhile: some servers take a draft all the same, and hide it for good. So that is asked first.
+ */
 export async function sendAnswers(
   id: string,
   owner: Owner,
@@ -92,15 +95,17 @@ export async function sendAnswers(
   const inspection = inspections.get(keyOf(id, owner))?.inspection
   if (inspection?.state.phase === 'ready') {
     if (refused) tryRefusedPhotosAgain(inspection.state.items)
-    return inspection.unsent || again ? inspection.send() : 'nothing'
+    const { unsent, readOnly } = inspection
+    if (readOnly || !(unsent || again)) return 'nothing'
+    if (unsent && (await meetCompletion(id, owner))) return 'late'
+    return inspection.send()
   }
   const stored = await loadDraft(id, owner)
   if (!stored || (stored.synced && !again)) return 'nothing'
   const { workOrder, mark } = stored.draft
   const items = itemsOf(stored.draft)
   if (!items.length && !(mark?.reason && again)) return 'nothing'
-  // It may have waited for days. A server that takes drafts of completed orders would hide it for good.
-  if (items.length && !stored.synced && (await meetCompletion(id, owner))) return 'nothing'
+  if (items.length && !stored.synced && (await meetCompletion(id, owner))) return 'late'
   return inBackground(id, owner, async (hidden) => {
     // Somebody else may have got to an order that was marked without a look at its checklist.
     if (items.length) hidden.show(workOrder, items, { stored })

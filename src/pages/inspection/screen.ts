@@ -31,7 +31,6 @@ import {
 import { askServerDraft, type Sending } from './saving/sending'
 import { log } from './log'
 import { openInspection, openingTime, type Opened } from './opening'
-import { tryRefusedPhotosAgain } from './checklist/refused-photos'
 import { readQuery, type Wanted } from './query'
 import { saveInspectionSnapshot, type InspectionSnapshot } from './saving/snapshot'
 
@@ -219,8 +218,7 @@ export function useInspectionCore(): InspectionCore {
         return
       }
       const { id } = inspection
-      tryRefusedPhotosAgain(inspection.state.items)
-      const sending = inspection.send()
+      const sending = core.settle(id)
       sending.then(
         (sent) => sent === 'sent' && lookAgain(id, owner),
         (error: unknown) => meetRefusal(id, owner, error),

@@ -6,7 +6,7 @@ import { system } from '@/platform/device/system'
 import { isItemCompleted } from '../checklist/completeness'
 import { getChecklistSummaryStatus } from '../checklist/summary'
 import { changeMark, loadDraft } from '../saving/draft-store'
-import { meetCompletion } from '../opened'
+import { meetCompletion, sendQuietly } from '../opened'
 import { isFinishedOrder, type Inspection } from '../order'
 import { log } from '../log'
 import type { Wanted } from '../query'
@@ -102,9 +102,7 @@ export function createGroup(
     if (!child || !record) return
     child.record = record
     // One that was open before takes in what the server has.
-    find(id)
-      ?.send()
-      .catch(() => {})
+    if (find(id)) void sendQuietly(id, owner, { again: true })
     void readAgain(id)
   }
 

@@ -41,8 +41,11 @@ export function buildServerDraftPayload({ workOrder, checklist, savedAt }: Inspe
 export const askServerDraft = async (id: string): Promise<ServerDraft | null> =>
   readServerDraft(await orNull(getChecklistDraft(id)))
 
-/** 'same': the server had all of it already. 'waiting': pictures are still on this phone. */
-export type Sending = 'sent' | 'same' | 'waiting' | 'nothing'
+/**
+ * 'same': the server had all of it already. 'waiting': pictures are still on this phone. 'late': somebody else has
+ * completed the order, which is told.
+ */
+export type Sending = 'sent' | 'same' | 'waiting' | 'late' | 'nothing'
 
 export const photosWait = 'pending photos not uploaded'
 

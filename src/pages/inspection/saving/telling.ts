@@ -31,7 +31,9 @@ export async function tellSaved(sending: Promise<Sending> | null, silent: boolea
   }
   const slow = setTimeout(tellMeanwhile, 3000)
   try {
-    if (sending) word = ['sent', 'same'].includes(await sending) ? 'draftSavedAndSynced' : 'draftSavedLocal'
+    const how = await sending
+    if (how === 'late') return
+    if (how) word = ['sent', 'same'].includes(how) ? 'draftSavedAndSynced' : 'draftSavedLocal'
   } catch (error) {
     log('draft not sent:', error)
     const status = statusOf(error)
