@@ -58,6 +58,18 @@ describe('what a notice or the end of a write names', () => {
     screen.close()
   })
 
+  it('is read on return after some seconds, also when a clock that was ahead is set right meanwhile', () => {
+    const { renew, screen } = open({ onReturn: 4000 })
+    const reads = [1000, 4000, -3_600_000].map((later) => {
+      vi.setSystemTime(Date.now() + later)
+      screen.cover()
+      screen.uncover()
+      return renew.mock.calls.length
+    })
+    expect(reads).toEqual([0, 1, 2])
+    screen.close()
+  })
+
   it('is old from the beginning of its save until it was read again', async () => {
     const { renew, screen, isOld } = open({ id: () => 'Q-1' })
     let end = () => {}

@@ -63,7 +63,8 @@ export function useReload(
     pause.begin()
   })
   page.onShow(() => {
-    const age = Date.now() - loadedAt
+    // Less than none when the phone's clock was ahead then.
+    const age = Math.abs(Date.now() - loadedAt)
     const isDue = typeof onReturn === 'number' ? age >= onReturn : onReturn || data.failed?.value
     if (tenant !== store.get('kalvio_tenant_id')) void again('load')
     else if (isChanged.value || (isDue && !isNew)) void again('renew')
