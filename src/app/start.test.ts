@@ -105,3 +105,12 @@ test('a late 401 leads from home to the sign-in screen', async () => {
   await vi.advanceTimersByTimeAsync(2000)
   expect(device.top).toBe('login')
 })
+
+test('a session that ends while home opens leaves nobody waiting at the sign-in screen', async () => {
+  vi.mocked(pages.replaceAll).mockImplementationOnce(async () => store.remove('kalvio_token'))
+  // The screen that opens again asks the same, and shows its form only when the answer is no.
+  const isHome = resumeSession()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(pages.replaceAll).toHaveBeenLastCalledWith('login')
+  expect(await isHome).toBe(false)
+})

@@ -52,7 +52,8 @@ async function resume(): Promise<boolean> {
   if (!MobileAuth.getToken()) return false
   const found = await within(checkTime, check()).catch(() => 'unknown')
   if (found === 'over' || !MobileAuth.getToken()) return false
-  if (await enterHome()) return true
+  // The sign-in screen may have opened again meanwhile: it waits for this answer, too.
+  if (await enterHome()) return Boolean(MobileAuth.getToken())
   toast(translate('login.loginFailed'))
   return false
 }
