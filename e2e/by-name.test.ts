@@ -51,7 +51,13 @@ test('a fault is reported and an inspection submitted', async ({ page }) => {
   await press('button', '提交报修')
   await expect(page.getByRole('dialog')).toHaveCount(0)
 
+  const card = page.getByRole('button', { name: /月度点检$/ }).first()
   await press('button', /月度点检$/)
+  await press('button', '点检', page.getByRole('dialog'))
+  // The sheet that led there is gone: back from it, the keys go on at the card.
+  await press('button', '返回')
+  await expect(card).toBeFocused()
+  await page.keyboard.press('Enter')
   await press('button', '点检', page.getByRole('dialog'))
   await press('button', '继续点检')
   await press('button', /全部正常/)

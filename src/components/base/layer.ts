@@ -32,6 +32,11 @@ const fromLowest = (one: HTMLElement, other: HTMLElement) =>
 const uppermost = computed(() => [...layers.keys()].sort(fromLowest).at(-1))
 export const isScreenCovered = computed(() => uppermost.value !== undefined)
 
+/** What had the focus when a layer opened. */
+const openers = new WeakMap<Element, Element | null>()
+/** Where the focus belongs when the layer around an element has closed. */
+export const openerOf = (element: Element) => openers.get(element.closest('[role=dialog]')!)
+
 /**
  * Moves the focus into the panel when it opens or its screen is uncovered, and back when it closes. Answers whether
  * another layer lies above.
@@ -65,6 +70,7 @@ export function useLayer(
       if (!isOpen) return giveBack()
       before = document.activeElement
       await nextTick()
+      if (panel.value) openers.set(panel.value, before)
       const first = panel.value?.querySelector<HTMLElement>('[autofocus]') ?? panel.value
       first?.focus({ preventScroll: true })
     },
