@@ -1,10 +1,11 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import * as pages from '@/platform/screens/pages'
 import * as store from '@/platform/storage/store'
 import type { ApprovalRecord } from '@/types'
 import * as api from '@/utils/api'
 import { RequestError } from '@/utils/server/request-error'
 import { approvalBehind, approve, resubmit, sendBack, submitAnew, withdraw } from './actions'
-import { resolveRecordId } from './approvals'
+import { openApproval, resolveRecordId } from './approvals'
 import { getDismissedApprovalNotices, latestOwnAction } from './own-actions'
 
 vi.mock('@/utils/api', () => ({
@@ -45,6 +46,19 @@ it('finds the record by the order, or by the group, and once more as a plain ord
     ['work_order', 'WO'],
     ['work_order_group', 'HG'],
   ])
+})
+
+it('leads nobody on from another screen', async () => {
+  const push = vi.spyOn(pages, 'push').mockResolvedValue({} as never)
+  vi.mocked(api.getApprovalByBusiness).mockResolvedValue({ record_id: 'R' })
+  const order = { work_order_id: 'WO' }
+  pages.stack.value = [pages.newScreen('workorder-detail')]
+  await openApproval(order)
+  expect(push).toHaveBeenCalledOnce()
+  const late = openApproval(order)
+  pages.stack.value = [pages.newScreen('index')]
+  await late
+  expect(push).toHaveBeenCalledOnce()
 })
 
 it('notes what the user does before it goes out, and tells a refusal', async () => {

@@ -38,13 +38,14 @@ export const recordIdOf = (record: ApprovalRecord | null | undefined): string =>
   firstText(record, ['record_id', 'id', 'approval_id'])
 
 /**
- * Opens the approval of an order or a group; false when there is none. Nobody is led on after `left`, which resolves when
- * they have gone elsewhere meanwhile.
+ * Opens the approval of an order or a group; false when there is none. Nobody is led on from another screen, nor after
+ * `left`, which resolves when they have gone elsewhere on this one.
  */
 export async function openApproval(record: OrderRecord | null, left?: Promise<null>): Promise<boolean> {
+  const screen = pages.stack.value.at(-1)
   const found = resolveRecordId(record)
   const id = await within(patience, left ? Promise.race([found, left]) : found)
-  if (id === '') return false
-  if (id !== null) await pages.push('approval-detail', { id })
-  return true
+  if (id === null || screen !== pages.stack.value.at(-1)) return true
+  if (id) await pages.push('approval-detail', { id })
+  return id !== ''
 }
