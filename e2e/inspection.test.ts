@@ -260,7 +260,6 @@ test('two phones and two tabs inspect one group, and no answer is lost or made u
   expect(remark.split('\n').toSorted()).toEqual(['已拍照留证', '按下后不断电'])
   expect(photos).toHaveLength(1)
 
-  await server.fail(`${work_order_id}/attachments`, { method: 'POST', status: 409 })
   await context.setOffline(false)
   await untilTold(page, '未能送达')
   await page.goto('/')
