@@ -80,6 +80,14 @@ test('a part is booked and an order closed', async ({ page }) => {
   const { reach, press } = keysOf(page)
   await signIn(page)
   await press('button', '任务', page.getByRole('navigation'))
+  // What is chosen shows in a high contrast, too.
+  await page.emulateMedia({ forcedColors: 'active' })
+  const colour = (selected: boolean) =>
+    page
+      .getByRole('tab', { selected })
+      .first()
+      .evaluate((tab) => getComputedStyle(tab).color)
+  expect(await colour(true)).not.toBe(await colour(false))
   await press('button', /年度检验准备/)
   await press('button', '添加用料记录')
   await press('button', /^备件 /)
@@ -88,8 +96,6 @@ test('a part is booked and an order closed', async ({ page }) => {
   await press('button', /^库位 /)
   await press('option', /./)
   const adjust = await reach('switch', /允许调整库存/)
-  // Its state shows in a high contrast, too.
-  await page.emulateMedia({ forcedColors: 'active' })
   const look = () => adjust.screenshot({ animations: 'disabled' })
   const off = await look()
   await page.keyboard.press('Space')
