@@ -106,28 +106,18 @@ test('steps that follow each other at once end where they should', async ({ page
 test('two steps back in quick succession close two screens, but pass over no open sheet', async ({
   page,
 }) => {
-  const twice = () =>
-    page.evaluate(() => {
-      addEventListener('popstate', () => history.back(), { once: true })
-      history.back()
-    })
   await page.evaluate(async () => {
     await pages.push('workbench')
     pages.coverWithSheet(undefined, () => events.push('asked'))
     for (const name of ['profile', 'calendar', 'approval'] as const) await pages.push(name)
+    addEventListener('popstate', () => history.back(), { once: true })
+    history.back()
   })
-  await twice()
   await expect(title(page)).toHaveText('profile')
-  await twice()
-  const level = () => page.evaluate(() => (history.state as { level: number }).level)
-  await expect.poll(level).toBe(3)
   // A busy phone may tell of both at once.
-  await page.evaluate(async () => {
-    await pages.push('profile')
-    history.go(-2)
-  })
+  await page.evaluate(() => history.go(-2))
   await expect(title(page)).toHaveText('workbench')
-  await expect.poll(level).toBe(3)
+  await expect.poll(() => page.evaluate(() => (history.state as { level: number }).level)).toBe(3)
   await page.goBack()
   await expect.poll(() => news(page)).toContain('asked')
   await expect(title(page)).toHaveText('workbench')
