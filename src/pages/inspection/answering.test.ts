@@ -1,10 +1,13 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { openQuestion } from '@/composables/asking/confirm'
 import * as store from '@/platform/storage/store'
 import { shownToast } from '@/platform/messages/toast'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
 import { ensureTexts } from '@/utils/i18n'
 import { MobileAuth } from '@/utils/mobile-auth'
+import { currentOwner } from '@/utils/session/owner'
 import inspection from './inspection.vue'
+import { changeDraft, loadDraft } from './saving/draft-store'
 
 /** The whole screen, as somebody fills it in. */
 const api = vi.hoisted(() => ({
@@ -14,6 +17,7 @@ const api = vi.hoisted(() => ({
   saveChecklistDraft: vi.fn(),
   getWorkOrderAttachments: vi.fn(),
   getWorkOrderMaterials: vi.fn(),
+  completeGroupChecklist: vi.fn(),
   apiRequest: vi.fn(),
 }))
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...api }))
@@ -123,6 +127,27 @@ it('says that it was submitted, in place of the buttons for it', async () => {
   const foot = screen.wrapper.get('footer')
   expect(foot.text()).toContain('点检已完成')
   expect(foot.findAll('button').map((one) => one.text())).toEqual(['添加发现'])
+})
+
+it('keeps what never got into an order when the rest of its group is submitted', async () => {
+  const owner = currentOwner()
+  const entered = { item_id: 1, check_type: 'text', photos: [], result_value: '坏' }
+  const checklist = [{ ...entered, _entries: { 'value here': { at: 1, says: '坏' } } }]
+  await changeDraft('LATE', owner, () => ({ workOrder: null, checklist, savedAt: '1' }))
+  api.getWorkOrderChecklist.mockResolvedValue([{ item_id: 1, type: 'text', value: '好' }])
+  screen = mountScreen(inspection, 'inspection', { groupId: 'G', ids: 'FIRST,LATE' })
+  await vi.waitFor(() => expect(button('整组提交(2/2)')).toBeDefined())
+  // A colleague is faster with one of them.
+  api.getWorkOrder.mockImplementation(async (id) => ({ status: id === 'LATE' ? 'completed' : 'in-progress' }))
+  const results = ['FIRST', 'LATE'].map((work_order_id) => ({ work_order_id, success: true }))
+  api.completeGroupChecklist.mockResolvedValue({ success: true, results })
+  await tap('整组提交(2/2)')
+  await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
+  void openQuestion.value!.answer(true)
+  await vi.waitFor(() => expect(api.completeGroupChecklist).toHaveBeenCalledTimes(2))
+  await vi.waitFor(() => expect(button('整组提交')).toBeUndefined())
+  const late = [{ text: expect.stringContaining('坏') }]
+  expect((await loadDraft('LATE', owner))?.draft).toMatchObject({ late })
 })
 
 it('opens the field of a text by a tap on its name', async () => {

@@ -62,6 +62,17 @@ it('locks an order that is opened while the group goes out', async () => {
   expect([...locked, late.state.submitting]).toEqual([true, false])
 })
 
+it('lists only what is refused before anything is submitted', async () => {
+  const results = ['1', '2', '3'].map((id) => ({
+    work_order_id: id,
+    success: id !== '2',
+    errors: ['缺少照片'],
+  }))
+  api.completeGroupChecklist.mockResolvedValue({ success: false, results })
+  expect((await submit()).told).toBe('✗ 机2\n• 缺少照片')
+  expect(api.completeGroupChecklist).toHaveBeenCalledOnce()
+})
+
 it('tells which orders have arrived when the reply gets lost', async () => {
   api.completeGroupChecklist.mockResolvedValueOnce({}).mockRejectedValueOnce(new RequestError('网络断开'))
   api.getWorkOrder.mockImplementation(

@@ -97,7 +97,7 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
         // One after the other: the first that doesn't arrive ends it.
         const sent = await (open ? untilSent(open.state.items, settle(id)) : settle(id))
         // Somebody may have got there, or have completed it.
-        if (na) await group.loadAgain(id)
+        if (na || sent === 'late') await group.loadAgain(id)
         if (sent !== 'waiting') continue
         const refused = await refusedPhotosOf(id)
         return refused.length ? { ...problem, errors: refused.map(refusedPhotoText) } : problem
@@ -162,7 +162,9 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
     if (unsent) return [unsent]
     const work_orders = entries(group.children, hours)
     const trial = await completeGroupChecklist(wanted.groupId, { work_orders, validate_only: true })
-    if (trial?.success === false) return resultsOf(trial)
+    // Nothing is submitted yet: only what is refused counts.
+    if (trial?.success === false)
+      return resultsOf({ ...trial, results: trial.results?.filter(({ success }) => !success) })
     const before = group.children.filter((child) => !isFinishedOrder(child.record)).map(({ id }) => id)
     let results: Result[]
     let reply: Reply | undefined

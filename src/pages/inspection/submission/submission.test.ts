@@ -57,6 +57,7 @@ describe('a submission', () => {
     vi.resetAllMocks()
     vi.mocked(confirm).mockResolvedValue('')
     api.getChecklistDraft.mockResolvedValue({})
+    api.getWorkOrder.mockResolvedValueOnce({ status: 'in-progress' })
     inspection = enterInspection(`SUB-${++number}`, owner)
     const items = readChecklist([{ item_id: 1, type: 'text', required: true }])
     inspection.show({ work_order_id: inspection.id, status: 'in-progress' }, items, {})
@@ -165,6 +166,17 @@ describe('a submission', () => {
       workOrder: { status: 'completed' },
       checklist: [{ result_value: '好' }],
     })
+  })
+
+  it('sends nothing for an order that a colleague has completed before: the server would hide it for good', async () => {
+    api.getWorkOrder.mockReset().mockResolvedValue({ status: 'completed' })
+    api.getWorkOrderChecklist.mockResolvedValue([{ item_id: 1, type: 'text', value: '坏' }])
+    const { told, draft } = await submit()
+    expect(told).toMatch('未能送达')
+    expect(draft?.draft.late).toMatchObject([{ text: expect.stringContaining('好') }])
+    expect(
+      [api.saveChecklistDraft, api.completeWorkOrderChecklist].flatMap(({ mock }) => mock.calls),
+    ).toEqual([])
   })
 
   it.each([

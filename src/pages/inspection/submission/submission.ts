@@ -15,13 +15,13 @@ import type { ChecklistItem } from '../checklist/item'
 import { buildSubmitChecklistPayload } from '../checklist/payload'
 import { hasPendingInspectionPhotos } from '../checklist/photo'
 import type { InspectionCore } from '../screen'
-import { meetCompletion, meetRefusal } from '../opened'
+import { meetCompletion, meetRefusal, sendAnswers } from '../opened'
 import { isFinishedOrder, type Inspection } from '../order'
 import { loadDraft } from '../saving/draft-store'
 import type { Sending } from '../saving/sending'
 import { tellSubmittedElsewhere } from '../saving/telling'
 import { askHours, otherHours } from './hours'
-import { itemsWithRefusedPhotos, refusedPhotoText, tryRefusedPhotosAgain } from '../checklist/refused-photos'
+import { itemsWithRefusedPhotos, refusedPhotoText } from '../checklist/refused-photos'
 
 /** What keeps orders from being submitted beside their checklist; '' when nothing does. */
 export type Obstacle = ComputedRef<string>
@@ -42,13 +42,13 @@ export const untilSent = (items: readonly ChecklistItem[], sending: Promise<Send
   hasPendingInspectionPhotos(items) ? sending : within(longestSave, sending)
 
 /** Others may have gone on since the order was opened: what they have found belongs into it. */
-async function settle(inspection: Inspection): Promise<boolean> {
-  const { state } = inspection
-  tryRefusedPhotosAgain(state.items)
-  const sent = await untilSent(state.items, inspection.send()).catch((error: unknown) => {
+async function settle({ id, owner, state }: Inspection): Promise<boolean> {
+  const sending = sendAnswers(id, owner, { again: true, refused: true })
+  const sent = await untilSent(state.items, sending).catch((error: unknown) => {
     // Where drafts are refused, nobody else has one either.
     if (!isRefusal(statusOf(error))) throw error
   })
+  if (sent === 'late') return true
   const refused = itemsWithRefusedPhotos(state.items)
   const reasons = refused.length ? refused.map(refusedPhotoText) : getSubmitBlockReasons(state.items)
   if (reasons.length) void tellReasons(reasons)
@@ -91,6 +91,8 @@ export function useSubmission({ current }: InspectionCore, obstacle: Obstacle) {
       await inspection.save()
       if (!system.online()) throw new Error('no network')
       if (!(await settle(inspection))) return
+      // A colleague was faster.
+      if (inspection.readOnly) return await tellCompleted(inspection, hours)
       const how = await write(id, () => hand(inspection, hours), found)
       if (how === 'taken') await inspection.accepted()
       // A slow line takes longer to tell what has got into it, or breaks: completed it is all the same.
