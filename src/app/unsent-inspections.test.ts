@@ -24,5 +24,5 @@ it('sends what only this phone has, once somebody is signed in, and nothing that
   sendInspectionsSoon()
   await vi.runAllTimersAsync()
   vi.useRealTimers()
-  await vi.waitFor(() => expect(sent()).toEqual(['WO-1', 'WO-2']))
+  await vi.waitFor(() => expect(sent()).toEqual(['WO-1', 'marked', 'WO-2']))
 })

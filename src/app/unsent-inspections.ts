@@ -6,12 +6,9 @@ import { writeLog } from '@/utils/log'
 import { isAtSignIn } from '@/utils/session/current-user'
 import { currentOwner } from '@/utils/session/owner'
 
-/** Of an order that nobody could get to nothing is sent, and what came too late can't be. */
-function canBeSent({ type, data }: OfflineDraft): boolean {
-  if (type !== 'inspection') return false
-  const { mark, late } = data as { mark?: { reason?: string }; late?: unknown }
-  return !mark?.reason && !late
-}
+/** What came too late can't be sent any more. */
+const canBeSent = ({ type, data }: OfflineDraft): boolean =>
+  type === 'inspection' && !(data as { late?: unknown }).late
 
 /** The orders whose answers are on this phone only. */
 async function unsentOrders(): Promise<Set<string>> {

@@ -362,6 +362,33 @@ describe('sending', () => {
   )
 })
 
+it('shows in the profile what was entered for an order that is gone, and sends it should that be back', async () => {
+  const first = await open(currentOwner())
+  first.state.items[0]!.result_value = 'a crack'
+  await first.close()
+  const kept = async () => (await loadDraft(id, first.owner))?.draft.lost
+  api.getWorkOrder.mockRejectedValue(new RequestError('gone', 404))
+  await expect(sendAnswers(id, first.owner)).rejects.toThrow('gone')
+  expect(await kept()).toMatchObject([{ text: expect.stringContaining('a crack') }])
+  api.getWorkOrder.mockImplementation(lost)
+  await expect(sendAnswers(id, first.owner)).rejects.toThrow('no network')
+  expect(await kept()).toHaveLength(1)
+  api.getWorkOrder.mockResolvedValue({ status: 'in-progress' })
+  expect([await sendAnswers(id, first.owner), await kept()]).toEqual(['sent', undefined])
+})
+
+it.each(['closed', 'open'])('asks also for a mark alone whether its order is completed: %s', async (how) => {
+  const inspection = enterInspection(id, owner)
+  if (how === 'open') {
+    await openInspection(inspection)
+    inspection.markNa('设备停在高处')
+    await inspection.save()
+  } else await changeMark(id, owner, '设备停在高处', null)
+  api.getWorkOrder.mockResolvedValue({ status: 'completed' })
+  expect([await sendAnswers(id, owner), await loadDraft(id, owner)]).toEqual(['late', null])
+  await leaveInspection(inspection)
+})
+
 it('takes the mark of an order that nobody got to away with the first answer, also after a restart', async () => {
   const first = await open()
   first.state.items[0]!.result_value = 'seen'

@@ -1,16 +1,16 @@
 /** The inspections of this tab: one for each order, whatever screens show it, and also when none does. */
 import { watch } from 'vue'
-import type { Owner } from '@/types'
+import type { Owner, WorkOrder } from '@/types'
 import { getWorkOrder } from '@/utils/api'
 import { system } from '@/platform/device/system'
-import { isRefusal, statusOf } from '@/utils/server/failure'
+import { isGone, isRefusal, statusOf } from '@/utils/server/failure'
 import { isAtWork } from '@/utils/session/owner'
 import { storedToken } from '@/utils/session/session-headers'
 import { log } from './log'
 import { openInspection, readInspection } from './opening'
 import { createInspection, isFinishedOrder, type Inspection } from './order'
 import { tryRefusedPhotosAgain } from './checklist/refused-photos'
-import { itemsOf, loadDraft } from './saving/draft-store'
+import { itemsOf, loadDraft, noteLost } from './saving/draft-store'
 import type { Sending } from './saving/sending'
 import { tellNotSaved } from './saving/telling'
 
@@ -95,17 +95,18 @@ export async function sendAnswers(
   const inspection = inspections.get(keyOf(id, owner))?.inspection
   if (inspection?.state.phase === 'ready') {
     if (refused) tryRefusedPhotosAgain(inspection.state.items)
-    const { unsent, readOnly } = inspection
-    if (readOnly || !(unsent || again)) return 'nothing'
-    if (unsent && (await meetCompletion(id, owner))) return 'late'
+    const isUnsent = inspection.unsent || Boolean(inspection.state.mark?.reason)
+    if (inspection.readOnly || !(isUnsent || again)) return 'nothing'
+    if (isUnsent && (await meetCompletion(id, owner))) return 'late'
     return inspection.send()
   }
   const stored = await loadDraft(id, owner)
   if (!stored || (stored.synced && !again)) return 'nothing'
   const { workOrder, mark } = stored.draft
   const items = itemsOf(stored.draft)
-  if (!items.length && !(mark?.reason && again)) return 'nothing'
-  if (items.length && !stored.synced && (await meetCompletion(id, owner))) return 'late'
+  if (!items.length && !mark?.reason) return 'nothing'
+  if (!stored.synced && (await meetCompletion(id, owner))) return 'late'
+  if (!items.length && !again) return 'nothing'
   return inBackground(id, owner, async (hidden) => {
     // Somebody else may have got to an order that was marked without a look at its checklist.
     if (items.length) hidden.show(workOrder, items, { stored })
@@ -115,12 +116,24 @@ export async function sendAnswers(
   })
 }
 
+async function askOrder(id: string, owner: Owner): Promise<WorkOrder | null> {
+  try {
+    const order = await getWorkOrder(id)
+    await noteLost(id, owner, false)
+    return order
+  } catch (error) {
+    // To another tenant, which a second tab has chosen, it is unknown.
+    if (isGone(error) && isAtWork(owner)) await noteLost(id, owner, true)
+    throw error
+  }
+}
+
 /**
  * Looks whether the order is completed, by whomever, and shows it so. Then a draft that is still on the phone holds what
  * has never arrived. Rejects when nobody can tell.
  */
 export async function meetCompletion(id: string, owner: Owner): Promise<boolean> {
-  if (!isFinishedOrder(await getWorkOrder(id))) return false
+  if (!isFinishedOrder(await askOrder(id, owner))) return false
   const inspection = inspections.get(keyOf(id, owner))?.inspection
   await (inspection ? readInspection(inspection) : inBackground(id, owner, readInspection))
   return true

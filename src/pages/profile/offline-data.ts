@@ -104,16 +104,24 @@ function listed<T>(entries: readonly T[], describe: (entry: T) => string): Waiti
   return { total: entries.length, lines, more: entries.length - lines.length }
 }
 
-/** What was entered for an inspection that a colleague has submitted meanwhile, without it. */
-const lateIn = ({ data }: OfflineDraft) => readList<LateAnswer>((data as { late?: unknown }).late)
-
 /** What the server won't take, and why. */
 export interface RefusedLine {
   id: string
   line: string
   reason: string
-  /** It can't be sent again, but be added to the order. */
-  late?: LateAnswer[]
+  /** What was entered for an inspection that nobody can finish any more. */
+  answers?: LateAnswer[]
+  /** Its user can't open the order either: there is nothing to add them to. */
+  isLost?: boolean
+}
+
+/** A colleague has submitted the inspection without what was entered here, or the order is gone. */
+function lineOf(draft: OfflineDraft): RefusedLine[] {
+  const { late, lost } = draft.data as { late?: LateAnswer[]; lost?: LateAnswer[] }
+  const answers = lost ?? late
+  if (!answers) return []
+  const reason = t(lost ? 'workorderDetail.notFound' : 'profile.draftTooLate')
+  return [{ id: draft.id, line: describeDraft(draft), reason, answers, isLost: Boolean(lost) }]
 }
 
 export interface OfflineDetails {
@@ -130,15 +138,7 @@ async function readDetails(): Promise<OfflineDetails> {
     const requests = await OfflineStorage.getPendingRequests()
     const refused = await OfflineStorage.getFailedRequests()
     const kept = await readDrafts()
-    const drafts = kept.filter((draft) => !lateIn(draft).length)
-    const late = kept
-      .filter((draft) => lateIn(draft).length)
-      .map((draft) => ({
-        id: draft.id,
-        line: describeDraft(draft),
-        reason: t('profile.draftTooLate'),
-        late: lateIn(draft),
-      }))
+    const drafts = kept.filter((draft) => !lineOf(draft).length)
     const place = placeOf(drafts)
     const tip = requests.length ? place.waitingTip : drafts.length ? place.tip : ''
     return {
@@ -149,7 +149,7 @@ async function readDetails(): Promise<OfflineDetails> {
           line: describeRequest(entry),
           reason: reasonOf(entry),
         })),
-        ...late,
+        ...kept.flatMap(lineOf),
       ],
       drafts: listed(drafts, describeDraft),
       draftsAt: place.tab,
@@ -252,20 +252,20 @@ export function useOfflineData() {
     sendAgain: (id: string) => sync(() => OfflineStorage.sendAgain(id, MobileAuth)),
 
     /** It leaves the phone when the order has it, or it waits among the writes. */
-    addToOrder: ({ id, late = [] }: RefusedLine) =>
+    addToOrder: ({ id, answers = [] }: RefusedLine) =>
       run(async () => {
-        const text = late.map((answer) => answer.text).join('\n')
-        const photos = late.flatMap((answer) => answer.photos).filter(isLocal)
+        const text = answers.map((answer) => answer.text).join('\n')
+        const photos = answers.flatMap((answer) => answer.photos).filter(isLocal)
         if (!(await sendToOrders([id.replace('inspection_', '')], { text, photos }))) return
         await OfflineStorage.deleteDraft(id)
         await renew()
       }),
 
-    async remove({ id, line, late }: RefusedLine): Promise<void> {
+    async remove({ id, line, answers }: RefusedLine): Promise<void> {
       const title = t('profile.removeRefused')
       const answer = await confirm({ title, about: line, ok: t('common.delete'), danger: true })
       if (answer === false) return
-      await (late ? OfflineStorage.deleteDraft(id) : OfflineStorage.removeRequest(id))
+      await (answers ? OfflineStorage.deleteDraft(id) : OfflineStorage.removeRequest(id))
       await renew()
     },
   }

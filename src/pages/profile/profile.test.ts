@@ -78,6 +78,20 @@ describe('waiting work', () => {
     expect(describeWaiting(coded)).toBe('WO-7 [备注] · 该工单已评价过')
   })
 
+  it('shows what was entered for an order that is gone, and deletes it', async () => {
+    const data = { checklist: [], lost: [{ text: '吊钩：异常', photos: [] }] }
+    await OfflineStorage.saveDraft('inspection', data, 'inspection_WO-4')
+    const { details, viewOfflineData, remove, isOpen } = effectScope().run(useOfflineData)!
+    await viewOfflineData()
+    const [line] = details.value!.refused
+    expect(line).toMatchObject({ reason: '工单不存在或已删除', answers: data.lost, isLost: true })
+    expect(details.value!.drafts.total).toBe(0)
+    const removing = remove(line!)
+    await openQuestion.value!.answer(true)
+    await removing
+    expect([await OfflineStorage.getUnsyncedDrafts(), isOpen.value]).toEqual([[], false])
+  })
+
   it('names drafts by their order, else by their own id', () => {
     const timestamp = new Date(2025, 11, 20, 16, 25).getTime()
     const data = { workOrder: { work_order_id: 'WO-9', equipment_name: '1号梯' } }

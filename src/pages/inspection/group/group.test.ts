@@ -167,6 +167,23 @@ it('a group that was submitted while the app closed leaves no mark on the phone 
   expect(await loadDraft('W-9', owner)).toBeNull()
 })
 
+it('a group that a colleague has submitted keeps no mark, on the screen or on the phone', async () => {
+  const owner = currentOwner()
+  const orders = ['M-1', 'M-2'].map((id) => ({ work_order_id: id, status: 'in-progress' }) as WorkOrder)
+  const finished = orders.map((order) => ({ ...order, status: 'completed' }))
+  const answer = async (id: string) => finished.find((order) => order.work_order_id === id)!
+  vi.mocked(api.getWorkOrder).mockImplementation(answer)
+  vi.mocked(api.getWorkOrderChecklist).mockResolvedValue([])
+  vi.mocked(api.getGroupWorkOrders).mockResolvedValueOnce(orders).mockResolvedValue(finished)
+  const wanted = { workOrderId: '', isBatch: true, groupId: 'G-M', groupName: '', workOrderIds: [] }
+  const group = createGroup(wanted, owner, () => undefined)
+  await group.load()
+  await group.markNa('M-2', '设备停在高处')
+  await group.complete()
+  await vi.waitFor(() => expect(group.children.map(({ na }) => na)).toEqual(['', '']))
+  expect(await loadDraft('M-2', owner)).toBeNull()
+})
+
 it('has the reason for a mark again after a stray tap', async () => {
   const group = { children: [child('1')] } as unknown as Group
   const drawer = mount(GroupDrawer, { props: { open: true, group, current: '1', name: '' } })

@@ -102,8 +102,8 @@ export function createGroup(
     if (!child || !record) return
     child.record = record
     // One that was open before takes in what the server has.
-    if (find(id)) void sendQuietly(id, owner, { again: true })
-    void readAgain(id)
+    const taken = find(id) ? sendQuietly(id, owner, { again: true }) : settleFinished(child)
+    void taken.then(() => readAgain(id))
   }
 
   return {
@@ -136,7 +136,12 @@ export function createGroup(
       )
       if (!found) return
       await add(found)
-      for (const child of found) if (child.complete && !childOf(child.id)?.complete) renew(child)
+      for (const child of found) {
+        const known = childOf(child.id)
+        // A mark counts as complete, too, until somebody has submitted the order.
+        const isOutdated = !known?.complete || (known.na !== '' && isFinishedOrder(child.record))
+        if (child.complete && isOutdated) renew(child)
+      }
     },
 
     async loadAgain(id) {

@@ -25,6 +25,8 @@ export interface InspectionDraft {
   passed?: { gps?: boolean; distance?: number; qr?: boolean }
   /** What never got into the order. It can't be sent any more: the profile shows it. */
   late?: LateAnswer[]
+  /** What was entered, while its user can't open the order any more. It goes out should the order be there again. */
+  lost?: LateAnswer[]
 }
 
 /** A copy of the checklist that the draft was entered in. Answers to items that it has lost are no items. */
@@ -201,6 +203,18 @@ export async function changeMark(
   }))
   // A mark makes no old answers new: those of others may have come since.
   if (before?.synced) await noteSent(orderId, owner, marked)
+}
+
+/** Notes whether its user can open the order. What was entered for one that is lost shows in the profile. */
+export async function noteLost(orderId: string, owner: Owner, isLost: boolean): Promise<void> {
+  const answersIn = ({ checklist, mark }: InspectionDraft): LateAnswer[] => [
+    ...(mark?.reason ? [{ text: mark.reason, photos: [] }] : []),
+    ...checklist.flatMap((item) => lateAnswer(item as ChecklistItem, undefined)),
+  ]
+  const note = (draft: InspectionDraft) => ({ ...draft, lost: isLost ? answersIn(draft) : undefined })
+  await OfflineStorage.changeKept(idOf(orderId), note, owner).catch((error: unknown) =>
+    log('not noted whether the order is lost:', orderId, error),
+  )
 }
 
 /** Somebody has completed the order. What never got into it stays on the phone. Answers whether that is news. */
