@@ -12,6 +12,8 @@ import { useCreation } from './creation'
 
 /** The titles of the orders that the server has. */
 let orders: string[]
+/** It may tell more of them. */
+let more: object
 vi.mock('@/utils/permissions', () => ({ can: () => true }))
 const people = [{ user_id: 'U-1' }, { user_id: 'U-2' }]
 vi.mock('@/utils/api', async (original) => ({
@@ -21,12 +23,13 @@ vi.mock('@/utils/api', async (original) => ({
   getDepartmentOptions: vi.fn(async () => []),
   getAssigneeOptions: vi.fn(async () => people),
   getNewestOrders: vi.fn(async () => Object.keys(orders).map((work_order_id) => ({ work_order_id }))),
-  getWorkOrder: vi.fn(async (id: number) => ({ title: orders[id] })),
+  getWorkOrder: vi.fn(async (id: number) => ({ title: orders[id], ...more })),
   createWorkOrders: vi.fn(async ({ title }: { title: string }) => ({ count: orders.push(title) && 3 })),
 }))
 
 beforeEach(async () => {
   orders = []
+  more = {}
   store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
   await setLocale('zh-CN')
   await OfflineStorage.clearAll()
@@ -101,6 +104,29 @@ it.each([true, false])(
     expect([orders.length, shownToast.value!.text]).toEqual(
       more ? [2, '已创建 3 个工单'] : [1, '已创建 3 个工单'],
     )
+    close()
+  },
+)
+
+it.each([
+  ['another description', { description: '季度检查' }],
+  ['another maker', { creator_name: '王芳' }],
+])(
+  'is not taken for an order with the same title and %s, which was made after a try got lost',
+  async (_, said) => {
+    more = said
+    const first = await open()
+    first.creation.form.value.description = '钢丝绳断丝'
+    vi.mocked(createWorkOrders).mockRejectedValueOnce(new RequestError('no network'))
+    await first.creation.save()
+    const { title } = first.creation.form.value
+    first.close()
+    orders.push(title)
+
+    const { creation, close } = await open()
+    expect(creation.form.value.description).toBe('钢丝绳断丝')
+    expect(await creation.save()).toBe(true)
+    expect(orders).toEqual([title, title])
     close()
   },
 )

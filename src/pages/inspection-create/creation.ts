@@ -89,7 +89,7 @@ export function useCreation(page: Page<'inspection-create'>) {
         chosen: chosenOf(family.value, form.others),
       }),
     // The server has words of its own for the rest.
-    said: ({ title }) => ({ title }),
+    said: ({ title, description }) => ({ title, ...(description && { description }) }),
     labels: () => ({
       title: t('workOrderTitle'),
       type: t('type'),

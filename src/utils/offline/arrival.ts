@@ -14,6 +14,7 @@ const personFields = [
   'operator_id',
   'received_by',
   'created_by_name',
+  'creator_name',
   'user_name',
   'operator',
   'received_by_name',
