@@ -10,7 +10,7 @@ import { toast } from '@/platform/messages/toast'
 import { assignee } from '@/records/orders'
 import type { TopNotice, WorkOrder } from '@/types'
 import { path } from '@/utils/server/address'
-import { apiRequest, getAssigneeOptions, getWorkOrder } from '@/utils/api'
+import { apiRequest, getAssigneeOptions, getGroupWorkOrders, getWorkOrder } from '@/utils/api'
 import { getStoredUserId } from '@/utils/session/current-user'
 import { statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
@@ -161,13 +161,20 @@ function tellMyself(item: UnassignedItem): void {
 export function useAssigning(list: Pick<Load<UnassignedItem[]>, 'value' | 'set' | 'renew'>) {
   const write = useSureWrite<unknown>()
 
-  const send = (item: UnassignedItem, assigned_to: string) =>
-    item.is_hierarchy
-      ? apiRequest('/api/v1/work-orders/batch-assign-hierarchy', {
-          method: 'POST',
-          data: { hierarchy_group_id: item.hierarchy_group_id, assigned_to },
-        })
-      : apiRequest(path`/api/v1/work-orders/${item.work_order_id}`, { method: 'PUT', data: { assigned_to } })
+  /** A group is given away as a whole, also what isn't on its card: unless somebody else has a part of it already. */
+  async function send(
+    { is_hierarchy, hierarchy_group_id = '' }: UnassignedItem,
+    orders: readonly WorkOrder[],
+    assigned_to: string,
+  ) {
+    const group = is_hierarchy ? await soon(getGroupWorkOrders(hierarchy_group_id)) : undefined
+    if (group?.every((order) => !order.assigned_to || order.assigned_to === assigned_to)) {
+      const data = { hierarchy_group_id, assigned_to }
+      return apiRequest('/api/v1/work-orders/batch-assign-hierarchy', { method: 'POST', data })
+    }
+    for (const { work_order_id } of orders)
+      await apiRequest(path`/api/v1/work-orders/${work_order_id}`, { method: 'PUT', data: { assigned_to } })
+  }
 
   async function act(item: UnassignedItem, userId: string): Promise<boolean> {
     const orders = item.work_orders ?? [item]
@@ -183,7 +190,7 @@ export function useAssigning(list: Pick<Load<UnassignedItem[]>, 'value' | 'set' 
     try {
       await write(
         `${item.item_key} ${userId}`,
-        () => send(item, userId),
+        () => send(item, orders, userId),
         async () => {
           const now = await readOrders()
           return now.every((order) => order?.assigned_to === userId) || undefined

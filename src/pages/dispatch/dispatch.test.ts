@@ -5,7 +5,13 @@ import { openQuestion } from '@/composables/asking/confirm'
 import { mountScreen } from '@/platform/test-screen'
 import { shownToast } from '@/platform/messages/toast'
 import type { WorkOrder } from '@/types'
-import { apiRequest, getAssigneeOptions, getPendingCrossTenantDispatches, getWorkOrder } from '@/utils/api'
+import {
+  apiRequest,
+  getAssigneeOptions,
+  getGroupWorkOrders,
+  getPendingCrossTenantDispatches,
+  getWorkOrder,
+} from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { useAssigning, useChoice, type Choice } from './assign'
 import { countIn, isAnswered, useIncoming, type Dispatch } from './incoming'
@@ -17,6 +23,7 @@ vi.mock('@/utils/api', async (original) => ({
   ...(await original<object>()),
   apiRequest: vi.fn(),
   getAssigneeOptions: vi.fn(),
+  getGroupWorkOrders: vi.fn(),
   getPendingCrossTenantDispatches: vi.fn(),
   getWorkOrder: vi.fn(),
 }))
@@ -166,15 +173,15 @@ test('the reason of a refusal is there again when its question was closed, for i
 describe('giving work away', () => {
   const [item, other] = foldUnassigned([order('1'), order('2')])
   const renew = vi.fn()
-  async function give() {
+  async function give(given = item!) {
     const list = {
-      value: shallowRef([item!, other!]),
+      value: shallowRef([given, other!]),
       set: (next: UnassignedItem[]) => (list.value.value = next),
       renew,
     }
     const assign = effectScope().run(() => useAssigning(list))!
     const choice = { check: async () => null, chosen: ref('U-1'), person: ref(null) } as unknown as Choice
-    const asked = assign(item!, choice)
+    const asked = assign(given, choice)
     await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
     await openQuestion.value!.answer(true)
     await asked
@@ -187,6 +194,18 @@ describe('giving work away', () => {
     await give()
     expect([vi.mocked(apiRequest).mock.calls.length, renew.mock.calls.length]).toEqual([0, 1])
     expect(shownToast.value?.text).toBe('工单已分配给李伟')
+  })
+
+  it.each([
+    ['a whole group at once', undefined, ['batch-assign-hierarchy']],
+    ["the rest of a group one by one, and takes nobody's part", 'U-2', ['work-orders/2', 'work-orders/3']],
+  ])('gives away %s', async (_, assigned_to, sent) => {
+    const free = ['2', '3'].map((id) => order(id, { hierarchy_group_id: 'HG' }))
+    vi.mocked(getWorkOrder).mockImplementation(async (id) => order(id))
+    vi.mocked(getGroupWorkOrders).mockResolvedValue([order('1', { assigned_to }), ...free])
+    expect(await give(foldUnassigned(free)[0])).toEqual([other])
+    const asked = vi.mocked(apiRequest).mock.calls.map(([path]) => path)
+    expect(asked).toEqual(sent.map((end) => expect.stringContaining(end)))
   })
 
   it('offers it no more, also when the list can not be read again', async () => {
