@@ -1,9 +1,12 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { failure } from '@/platform/failures'
+import { loadingText } from '@/platform/messages/loading'
 import { shownToast } from '@/platform/messages/toast'
 import { parseBarcode } from '@/utils/api'
 import { openFile } from '../documents/open-file'
 import { pickPhotos, uploadAll } from '../writing/photos'
 import { photoUrl } from '@/records/files'
+import { openQuestion } from './confirm'
 import { parseLabel, scanCode } from './scan'
 
 const device = vi.hoisted(() => ({
@@ -16,7 +19,7 @@ const device = vi.hoisted(() => ({
 const chooseSource = vi.hoisted(() => vi.fn())
 vi.mock('@/platform/device/images', () => ({ pick: device.pick }))
 vi.mock('@/platform/device/codes', () => ({ scan: device.scan, readCode: device.readCode }))
-vi.mock('@/platform/device/files', () => ({ open: device.open, isLocal: () => false }))
+vi.mock('@/platform/device/files', () => ({ open: device.open, isLocal: () => false, nameOf: String }))
 vi.mock('@/platform/network/http', () => ({ download: device.download }))
 vi.mock('@/utils/api', () => ({ parseBarcode: vi.fn() }))
 vi.mock('./choose-source', () => ({ chooseSource }))
@@ -127,5 +130,14 @@ describe('openFile', () => {
     device.open.mockRejectedValue(new Error('unsupported'))
     await openFile('/doc.pdf', texts)
     expect(told()).toBe('no viewer')
+  })
+  it('asks for a fresh tap when the file took too long for the one before, and no longer says "please wait"', async () => {
+    device.download.mockResolvedValue({ status: 200, file: 'list.xlsx' })
+    device.open.mockRejectedValueOnce(failure('unavailable')).mockResolvedValue(undefined)
+    const opening = openFile('/list.xlsx', texts)
+    await vi.waitFor(() => expect(openQuestion.value?.about).toBe('list.xlsx'))
+    expect(loadingText.value).toBeNull()
+    await openQuestion.value!.answer(true)
+    expect([await opening, device.open.mock.calls.length]).toEqual([true, 2])
   })
 })

@@ -1,10 +1,12 @@
 /** Documents and pictures that the server keeps. */
-import { open } from '@/platform/device/files'
+import { confirm } from '@/composables/asking/confirm'
+import { nameOf, open } from '@/platform/device/files'
 import { isFailure } from '@/platform/failures'
 import { download } from '@/platform/network/http'
 import { loading } from '@/platform/messages/loading'
 import { toast } from '@/platform/messages/toast'
 import type { LocalFile } from '@/types'
+import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { RequestError } from '@/utils/server/request-error'
 import { isSuccess } from '@/utils/server/request-send'
@@ -48,15 +50,22 @@ export async function openFile(
   let file: LocalFile | undefined
   try {
     file = await fetchFile(address, ok, waiting.signal)
-    await open(file, title)
+    try {
+      await open(file, title)
+    } catch (error) {
+      if (!isFailure(error, 'unavailable')) throw error
+      // A large one came too late for the tap that asked for it: an iPhone wants a fresh one.
+      end()
+      const about = title || nameOf(file)
+      if ((await confirm({ title: translate('common.openNow'), about })) === false) return false
+      await open(file, title)
+    }
     return true
   } catch (error) {
     if (waiting.signal.aborted) return false
     writeLog('error', 'composables/documents/open-file', '[File] not opened:', error)
     const status = error instanceof RequestError ? error.status : undefined
-    // A large one came too late for the tap that asked for it: the next tap may do.
-    const cannotOpen = isFailure(error, 'unavailable') ? error.message : texts.cannotOpen
-    const own = file ? cannotOpen : status === undefined ? texts.noReply : texts.status?.[status]
+    const own = file ? texts.cannotOpen : status === undefined ? texts.noReply : texts.status?.[status]
     toast(own ?? texts.failed)
     return false
   } finally {
