@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import { shownToast } from '@/platform/messages/toast'
 import * as f from './format'
-import { buildToastOptions } from './sized-toast'
+import { buildToastOptions, showSizedToast } from './sized-toast'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -57,4 +58,15 @@ it('keeps a given duration and says nothing without words', () => {
   expect(buildToastOptions({ title: 'x'.repeat(60), duration: 2200 })?.duration).toBe(2200)
   expect(buildToastOptions({ title: 42 })?.title).toBe('42')
   expect([buildToastOptions(''), buildToastOptions(), buildToastOptions({})]).toEqual([null, null, null])
+})
+
+it('leaves with the first tap after a glance, unless it was given its time', () => {
+  vi.useFakeTimers()
+  const leaves = (duration?: number) => {
+    showSizedToast({ title: 'x'.repeat(60), duration })
+    vi.advanceTimersByTime(2100)
+    document.body.click()
+    return shownToast.value === null
+  }
+  expect([leaves(), leaves(3600)]).toEqual([true, false])
 })

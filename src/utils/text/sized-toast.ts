@@ -28,6 +28,8 @@ export function showSizedToast(request?: string | SizedToastRequest | null): Siz
   const options = buildToastOptions(request)
   if (!options) return undefined
   const { title, ...look } = options
-  toast(title, look)
+  // One that nobody has given a time is over with the next tap.
+  const duration = typeof request === 'object' ? request?.duration : undefined
+  toast(title, { ...look, duration })
   return options
 }
