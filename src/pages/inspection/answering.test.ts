@@ -167,7 +167,7 @@ it('tells what it has filled in where that covers no answer', async () => {
   )
   await tap('本机构全部正常 (1)')
   await vi.waitFor(() =>
-    expect(shownToast.value).toMatchObject({ text: expect.stringContaining('（1）'), position: 'top' }),
+    expect(shownToast.value).toMatchObject({ text: expect.stringContaining('（1）'), position: undefined }),
   )
   await vi.waitFor(() => expect(button('本机构全部正常 (0)').classes()).toContain('unready'))
   await tap('本机构全部正常 (0)')
