@@ -1,4 +1,4 @@
-import { choosePhoto, expect, otherPhone, signIn, test, type Page, untilTold } from './session'
+import { choosePhoto, expect, signIn, test, type Page, untilTold } from './session'
 
 async function openOrder(page: Page) {
   await page.getByRole('navigation').getByText('任务').tap()
@@ -49,13 +49,12 @@ test('a close survives the end of the session, and its photo arrives once though
 
 test('a repair that a colleague has closed says so before its form is filled in', async ({
   page,
-  browser,
+  otherPhone: other,
 }) => {
   await signIn(page)
   const close = await openOrder(page)
   await expect(close).toBeVisible()
 
-  const other = await otherPhone(browser)
   await signIn(other)
   const form = await openClosing(other)
   await form.getByRole('radio', { name: '处理完成' }).tap()

@@ -1,4 +1,4 @@
-import { expect, otherPhone, signIn, test, untilTold, type Page } from './session'
+import { expect, signIn, test, untilTold, type Page } from './session'
 
 test('a dispatch is refused with a reason, and waiting work is given to somebody', async ({ page }) => {
   await signIn(page)
@@ -31,9 +31,8 @@ test('a dispatch is refused with a reason, and waiting work is given to somebody
 
 test('two people give the same work away: the second one hears who has it, and is asked nothing more', async ({
   page,
-  browser,
+  otherPhone: other,
 }) => {
-  const other = await otherPhone(browser)
   const choose = async (phone: Page, name: string, person: string) => {
     await signIn(phone, name)
     await phone.getByRole('button', { name: '更多' }).tap()

@@ -1,7 +1,6 @@
 import {
   choosePhoto,
   expect,
-  otherPhone,
   signIn,
   test,
   untilKeptOffline,
@@ -189,12 +188,12 @@ test('a group is filled in without a network, survives a closed app, and is subm
 test('two phones and two tabs inspect one group, and no answer is lost or made up', async ({
   page,
   context,
-  browser,
+  otherPhone: other,
   server,
 }) => {
   // Phones look only now and then for what others have sent.
   test.slow()
-  const [tab, other] = [await context.newPage(), await otherPhone(browser)]
+  const tab = await context.newPage()
   await signIn(page)
   await signIn(other, 'tech')
   await tab.goto('/')

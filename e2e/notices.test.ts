@@ -1,4 +1,4 @@
-import { expect, otherPhone, signIn, test, type Page } from './session'
+import { expect, signIn, test, type Page } from './session'
 
 /** The socket has to stand before something is sent over it. */
 const online = (page: Page) =>
@@ -32,7 +32,7 @@ test('a notice shows on home as a banner and above other screens, and leads to i
 
 test('an order that is approved while it is looked at offers its next step by itself', async ({
   page,
-  browser,
+  otherPhone: other,
 }) => {
   const findGroup = async (phone: Page) => {
     await phone.getByRole('navigation').getByText('任务').tap()
@@ -49,7 +49,6 @@ test('an order that is approved while it is looked at offers its next step by it
   const order = page.locator('[data-screen=workorder-detail]')
   await expect(order.getByText('审批中').first()).toBeVisible()
 
-  const other = await otherPhone(browser)
   await signIn(other)
   await (await findGroup(other)).getByRole('button', { name: '审批详情' }).tap()
   await other.getByRole('button', { name: '通过', exact: true }).tap()

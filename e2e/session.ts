@@ -1,7 +1,7 @@
 /** What every walk through the app begins with: a server of its own, a phone, and somebody who signs in. */
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
 import { join } from 'node:path'
-import { test as base, expect, type Browser, type BrowserContext, type Page } from '@playwright/test'
+import { test as base, expect, type BrowserContext, type Page } from '@playwright/test'
 import { createDemo } from '../demo/server'
 import { filmOf } from './camera'
 
@@ -86,7 +86,13 @@ async function prepare(context: BrowserContext) {
   await context.route(/^https:/, (route) => route.fulfill({ path: 'public/icon-192.png' }))
 }
 
-export const test = base.extend<{ server: Server }, { gates: { http: Gate; socket: Gate } }>({
+interface Fixtures {
+  server: Server
+  /** On the same server. */
+  otherPhone: Page
+}
+
+export const test = base.extend<Fixtures, { gates: { http: Gate; socket: Gate } }>({
   gates: [
     // oxlint-disable-next-line no-empty-pattern
     async ({}, use) => {
@@ -128,14 +134,13 @@ export const test = base.extend<{ server: Server }, { gates: { http: Gate; socke
     await prepare(context)
     await use(context)
   },
+  async otherPhone({ browser }, use) {
+    const context = await browser.newContext()
+    await prepare(context)
+    await use(await context.newPage())
+    await context.close()
+  },
 })
-
-/** Another phone on the same server. It closes with the test. */
-export async function otherPhone(browser: Browser): Promise<Page> {
-  const context = await browser.newContext()
-  await prepare(context)
-  return context.newPage()
-}
 
 /** Signs in through the form and waits for the home screen. */
 export async function signIn(page: Page, name = 'demo', address = '/') {
