@@ -109,6 +109,8 @@ const moreLicenses: Plugin = {
       ]) {
         list.source += `\n## ${file}\n\n${readFileSync(join('node_modules', file), 'utf8').trim()}\n`
       }
+      // It is inside the wasm of the scanner, and its package brings no text of its own.
+      list.source += '\n## zxing-cpp (Apache-2.0)\n\nUnder the same license text as pdfjs-dist.\n'
     },
   },
 }
