@@ -13,7 +13,7 @@ import { useCreation } from './creation'
 /** The titles of the orders that the server has. */
 let orders: string[]
 /** It may tell more of them. */
-let more: object
+let told: object
 vi.mock('@/utils/permissions', () => ({ can: () => true }))
 const people = [{ user_id: 'U-1' }, { user_id: 'U-2' }]
 vi.mock('@/utils/api', async (original) => ({
@@ -23,13 +23,13 @@ vi.mock('@/utils/api', async (original) => ({
   getDepartmentOptions: vi.fn(async () => []),
   getAssigneeOptions: vi.fn(async () => people),
   getNewestOrders: vi.fn(async () => Object.keys(orders).map((work_order_id) => ({ work_order_id }))),
-  getWorkOrder: vi.fn(async (id: number) => ({ title: orders[id], ...more })),
+  getWorkOrder: vi.fn(async (id: number) => ({ title: orders[id], ...told })),
   createWorkOrders: vi.fn(async ({ title }: { title: string }) => ({ count: orders.push(title) && 3 })),
 }))
 
 beforeEach(async () => {
   orders = []
-  more = {}
+  told = {}
   store.set('kalvio_user', JSON.stringify({ user_id: 'U-1' }))
   await setLocale('zh-CN')
   await OfflineStorage.clearAll()
@@ -114,7 +114,7 @@ it.each([
 ])(
   'is not taken for an order with the same title and %s, which was made after a try got lost',
   async (_, said) => {
-    more = said
+    told = said
     const first = await open()
     first.creation.form.value.description = '钢丝绳断丝'
     vi.mocked(createWorkOrders).mockRejectedValueOnce(new RequestError('no network'))
