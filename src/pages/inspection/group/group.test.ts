@@ -178,7 +178,7 @@ it('a group that a colleague has submitted keeps no mark, on the screen or on th
   const wanted = { workOrderId: '', isBatch: true, groupId: 'G-M', groupName: '', workOrderIds: [] }
   const group = createGroup(wanted, owner, () => undefined)
   await group.load()
-  await group.markNa('M-2', '设备停在高处')
+  for (const { id } of group.children) await group.markNa(id, '设备停在高处')
   await group.complete()
   await vi.waitFor(() => expect(group.children.map(({ na }) => na)).toEqual(['', '']))
   expect(await loadDraft('M-2', owner)).toBeNull()

@@ -10,7 +10,7 @@ import { meetCompletion, sendQuietly } from '../opened'
 import { isFinishedOrder, type Inspection } from '../order'
 import { log } from '../log'
 import type { Wanted } from '../query'
-import { batchCompletedCount, canSubmitGroup, isBatchWorkOrderDone, newChild, type Child } from './child'
+import { batchCompletedCount, canSubmitGroup, newChild, type Child } from './child'
 import { askGroup, loadChild, loadGroup, prefetchSnapshot, readDraftState } from './loading'
 
 export interface Group {
@@ -130,7 +130,7 @@ export function createGroup(
     },
 
     async complete() {
-      if (!groupId || (!isPart && children.every(isBatchWorkOrderDone))) return
+      if (!groupId || (!isPart && children.every(({ record }) => isFinishedOrder(record)))) return
       const found = await askGroup(groupId).catch((error: unknown) =>
         log('group not completed:', groupId, error),
       )

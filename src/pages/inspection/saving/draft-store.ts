@@ -232,7 +232,8 @@ export async function settleDraft(
   )
   const isNews = late.length > 0 && JSON.stringify(late) !== JSON.stringify(stored.draft.late)
   if (!late.length) await removeDraft(orderId, owner)
-  if (isNews) await changeDraft(orderId, owner, (draft) => ({ ...(draft ?? stored.draft), workOrder, late }))
+  const settled = { workOrder, late, mark: undefined }
+  if (isNews) await changeDraft(orderId, owner, (draft) => ({ ...(draft ?? stored.draft), ...settled }))
   return isNews
 }
 

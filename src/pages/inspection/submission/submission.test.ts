@@ -179,6 +179,13 @@ describe('a submission', () => {
     ).toEqual([])
   })
 
+  it('sends what was entered also when the server refuses to tell whether it is completed', async () => {
+    api.getWorkOrder.mockReset().mockRejectedValue(new RequestError('no right', 403))
+    api.completeWorkOrderChecklist.mockResolvedValue({ success: true })
+    expect((await submit()).told).toBe('点检已提交')
+    expect(api.saveChecklistDraft).toHaveBeenCalledOnce()
+  })
+
   it.each([
     [2, '点检已提交 · 工时记录为 2 h'],
     [3, '点检已提交'],

@@ -42,13 +42,18 @@ export const untilSent = (items: readonly ChecklistItem[], sending: Promise<Send
   hasPendingInspectionPhotos(items) ? sending : within(longestSave, sending)
 
 /** Others may have gone on since the order was opened: what they have found belongs into it. */
-async function settle({ id, owner, state }: Inspection): Promise<boolean> {
-  const sending = sendAnswers(id, owner, { again: true, refused: true })
+async function settle(inspection: Inspection): Promise<boolean> {
+  const { id, owner, state } = inspection
+  const sending = sendAnswers(id, owner, { again: true, refused: true }).catch((error: unknown) => {
+    // Answers and photos go out also where only the question before them is refused.
+    if (isRefusal(statusOf(error))) return inspection.send()
+    throw error
+  })
   const sent = await untilSent(state.items, sending).catch((error: unknown) => {
     // Where drafts are refused, nobody else has one either.
     if (!isRefusal(statusOf(error))) throw error
   })
-  if (sent === 'late') return true
+  if (inspection.readOnly) return true
   const refused = itemsWithRefusedPhotos(state.items)
   const reasons = refused.length ? refused.map(refusedPhotoText) : getSubmitBlockReasons(state.items)
   if (reasons.length) void tellReasons(reasons)
