@@ -54,6 +54,7 @@ test('a fault is reported and an inspection submitted', async ({ page }) => {
   const card = page.getByRole('button', { name: /月度点检$/ }).first()
   await press('button', /月度点检$/)
   await press('button', '点检', page.getByRole('dialog'))
+  await expect(page.locator('[role=dialog]')).toHaveCount(0)
   // The sheet that led there is gone: back from it, the keys go on at the card.
   await press('button', '返回')
   await expect(card).toBeFocused()
