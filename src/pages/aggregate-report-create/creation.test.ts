@@ -31,7 +31,7 @@ async function open() {
 const find = (...ids: string[]) =>
   vi.mocked(apiRequest).mockResolvedValueOnce({ items: ids.map((work_order_id) => ({ work_order_id })) })
 
-test('a search for another period ticks all that is new, and its failure leaves nothing of the old one', async () => {
+test('another period takes away what was found, and its search ticks all that is new', async () => {
   const creation = await open()
   const chosen = () =>
     creation.rows.value
@@ -43,6 +43,8 @@ test('a search for another period ticks all that is new, and its failure leaves 
   await creation.search()
   creation.ticks.toggle(creation.rows.value![1]!)
   creation.form.value.period.from = '2020-01-01'
+  // Nobody has asked yet what lies in it.
+  expect(creation.rows.value).toBeUndefined()
   find('A', 'B', 'C')
   await creation.search()
   expect(chosen()).toBe('A,C')

@@ -114,14 +114,10 @@ export function useCreation(page: Page) {
       const reply = await apiRequest(`/api/v1/aggregate-reports/search-source-bills${query(wanted)}`)
       return readList<SourceBill>(reply)
     },
-    {
-      // Nobody makes a report of what was found for another period when this search fails.
-      about: () => JSON.stringify(form.value.period),
-      failed: (error) => writeLog('warn', 'pages/aggregate-report-create', '[ARC] search:', error),
-    },
+    { failed: (error) => writeLog('warn', 'pages/aggregate-report-create', '[ARC] search:', error) },
   )
-  // One customer's work is no part of another one's report.
-  watch(() => form.value.period.choice, bills.clear, { flush: 'sync' })
+  // The work of another customer or another time is no part of the report.
+  watch(() => JSON.stringify(form.value.period), bills.clear, { flush: 'sync' })
 
   const rows = computed(() => bills.value.value && sourceRows(bills.value.value))
   const free = computed(() => (rows.value ?? []).filter((row) => row.free.length))
