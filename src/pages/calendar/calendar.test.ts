@@ -47,18 +47,25 @@ it('shows orders also when they come as a bare list', async () => {
   scope.stop()
 })
 
-it('marks today anew when it comes back to the front on another day', async () => {
+it('moves on to the new day and month with whoever had today chosen, and with nobody else', async () => {
   vi.stubGlobal('fetch', async () => Response.json([]))
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 5, 22) })
-  const { wrapper, cover, uncover, close } = mountScreen(Calendar, 'calendar')
-  const today = () => wrapper.get('[aria-current=date]').attributes('aria-label')
-  expect(today()).toBe('2026-03-05')
-  cover()
-  vi.setSystemTime(new Date(2026, 2, 6, 7))
-  uncover()
-  await nextTick()
-  expect(today()).toBe('2026-03-06')
-  close()
+  vi.useFakeTimers({ toFake: ['Date'] })
+  for (const [chosen, after] of [
+    ['2025-12-31', '2026-01-01'],
+    ['2025-12-30', '2025-12-30'],
+  ]) {
+    vi.setSystemTime(new Date(2025, 11, 31, 22))
+    const { wrapper, cover, uncover, close } = mountScreen(Calendar, 'calendar')
+    await wrapper.get(`[aria-label^="${chosen}"]`).trigger('click')
+    cover()
+    vi.setSystemTime(new Date(2026, 0, 1, 7))
+    uncover()
+    await nextTick()
+    const labelOf = (mark: string) => wrapper.get(`.weeks [${mark}]`).attributes('aria-label')
+    expect([labelOf('aria-current=date'), labelOf('aria-pressed=true')]).toEqual(['2026-01-01', after])
+    expect(wrapper.get('.months h2').text()).toBe(after === chosen ? '2025年12月' : '2026年1月')
+    close()
+  }
   vi.useRealTimers()
 })
 
