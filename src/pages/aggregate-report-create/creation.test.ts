@@ -61,6 +61,36 @@ test('another period takes away what was found, and its search ticks all that is
   expect(chosen()).toBe('C,D')
 })
 
+test.each([
+  ['a month', '2024-03-01', '2024-03-31'],
+  ['all time', '', ''],
+])('more inspections than the server names at once are all found in %s', async (_, from, to) => {
+  const days = Array.from({ length: 1300 }, (_one, at) => `2024-03-${String((at % 31) + 1).padStart(2, '0')}`)
+  days.push(...Array<string>(600).fill('2024-02-11'))
+  vi.mocked(apiRequest).mockImplementation(async (path) => {
+    const asked = new URLSearchParams(path.split('?')[1])
+    const [first, last] = [asked.get('date_from') ?? '', asked.get('date_to') ?? '9']
+    const items = days.map((completed_at, at) => ({ work_order_id: `${at}`, completed_at }))
+    return {
+      items: items
+        .filter((one) => one.completed_at >= first && one.completed_at <= last)
+        .slice(0, Number(asked.get('limit'))),
+    }
+  })
+  const creation = await open()
+  Object.assign(creation.form.value.period, { from, to, choice: 'C' })
+  await creation.search()
+  // Of a single day, nobody can ask for more.
+  expect([creation.ticks.count, creation.fullDay.value]).toEqual(from ? [1300, ''] : [1800, '2024-02-11'])
+
+  // One part of it fails.
+  vi.mocked(apiRequest).mockImplementationOnce(vi.mocked(apiRequest).getMockImplementation()!)
+  vi.mocked(apiRequest).mockRejectedValueOnce(new Error('offline'))
+  creation.form.value.period.choice = 'D'
+  await creation.search()
+  expect([creation.rows.value, creation.bills.failed.value]).toEqual([undefined, true])
+})
+
 test('a report for no customer is known again when its answer got lost', async () => {
   const creation = await open()
   find('A')

@@ -13,10 +13,16 @@ import { writeLog } from '@/utils/log'
 import { query } from '@/utils/server/address'
 import { readList } from '@/utils/server/replies'
 import { todayYmd } from '@/utils/text/format'
-import { periodOf, sourceRows, type SourceBill, type SourceRow } from './source-bills'
+import {
+  fullDayOf,
+  halvesOf,
+  limit,
+  periodOf,
+  sourceRows,
+  type SourceBill,
+  type SourceRow,
+} from './source-bills'
 
-/** The server is asked for no more at once. */
-const limit = 500
 /** After a success, in milliseconds. */
 const timeToRead = 1200
 
@@ -44,6 +50,17 @@ interface ReportBody {
   period_end: string
   report_type: string
   source_work_order_ids: string[]
+}
+
+/** Where there may be more than the server names at once, each half of the period is asked for, too. */
+async function findBills(period: Period): Promise<SourceBill[]> {
+  const { choice: customer_id, name: customer_name, from: date_from, to: date_to } = period
+  const wanted = { limit, customer_id, customer_name, date_from, date_to }
+  const reply = await apiRequest(`/api/v1/aggregate-reports/search-source-bills${query(wanted)}`)
+  const found = readList<SourceBill>(reply)
+  if (found.length < limit) return found
+  const rest = await Promise.all(halvesOf(period).map((half) => findBills({ ...period, ...half })))
+  return [...new Map([found, ...rest].flat().map((bill) => [bill.work_order_id, bill])).values()]
 }
 
 export const leave = () => backOr(() => replaceAll('aggregate-report'))
@@ -107,15 +124,9 @@ export function useCreation(page: Page) {
   })
   const { form } = writing
 
-  const bills = useLoad(
-    async () => {
-      const { choice: customer_id, name: customer_name, from: date_from, to: date_to } = form.value.period
-      const wanted = { limit, customer_id, customer_name, date_from, date_to }
-      const reply = await apiRequest(`/api/v1/aggregate-reports/search-source-bills${query(wanted)}`)
-      return readList<SourceBill>(reply)
-    },
-    { failed: (error) => writeLog('warn', 'pages/aggregate-report-create', '[ARC] search:', error) },
-  )
+  const bills = useLoad(() => findBills(form.value.period), {
+    failed: (error) => writeLog('warn', 'pages/aggregate-report-create', '[ARC] search:', error),
+  })
   // The work of another customer or another time is no part of the report.
   watch(() => JSON.stringify(form.value.period), bills.clear, { flush: 'sync' })
 
@@ -143,6 +154,7 @@ export function useCreation(page: Page) {
     ...writing,
     bills,
     rows,
+    fullDay: computed(() => fullDayOf(bills.value.value ?? [])),
     problem: computed(() => problemOf(form.value)),
     search,
     ticks: {

@@ -1,5 +1,9 @@
 /** The finished inspections that a report can be made of. What was inspected together is one row. */
+import { todayYmd } from '@/utils/text/format'
 import { groupInOrder } from '@/utils/text/group-in-order'
+
+/** The server is asked for no more at once. */
+export const limit = 500
 
 export interface SourceBill {
   work_order_id: string
@@ -54,3 +58,21 @@ export function periodOf({ from, to }: { from: string; to: string }, bills: read
   const days = bills.flatMap((bill) => dayOf(bill) || []).sort()
   return { start: from || (days[0] ?? ''), end: to || (days.at(-1) ?? '') }
 }
+
+const day = 86_400_000
+
+/** Where an end is open, the halves part between 2000 and today. A single day has none. */
+export function halvesOf({ from, to }: { from: string; to: string }) {
+  const [first, last] = [Date.parse(from || '2000-01-01'), Date.parse(to || todayYmd())]
+  if (first >= last) return []
+  const middle = Math.floor((first + last) / 2 / day) * day
+  const dateOf = (time: number) => new Date(time).toISOString().slice(0, 10)
+  return [
+    { from: dateOf(middle + day), to },
+    { from, to: dateOf(middle) },
+  ]
+}
+
+/** The day of which there may be more than the server names, '' without one. */
+export const fullDayOf = (bills: readonly SourceBill[]): string =>
+  groupInOrder(bills, dayOf).find(({ rows }) => rows.length >= limit)?.key ?? ''
