@@ -41,9 +41,66 @@ it('shows orders also when they come as a bare list', async () => {
   store.set('kalvio_permissions', '["mobile:workorder:view"]')
   vi.stubGlobal('fetch', async () => Response.json([{ work_order_id: '1', plan_date: '2024-03-05' }]))
   const scope = effectScope()
-  const orders = scope.run(useOrders)!
+  const orders = scope.run(() => useOrders(() => '2024-03-01'))!
   await orders.load()
   expect(orders.countOn('2024-03-05')).toBe(1)
+  scope.stop()
+})
+
+it('knows all work of the days in sight, also in a large company, and tells where it knows none', async () => {
+  store.set('kalvio_permissions', '["mobile:workorder:view"]')
+  const day = (ago: number) => new Date(Date.UTC(2024, 5, 30 - ago)).toISOString().slice(0, 10)
+  // Ten a day, and one that has waited for a year.
+  let all = Array.from({ length: 3000 }, (_, at) => ({
+    work_order_id: `${at}`,
+    status: 'completed',
+    created_at: day(Math.floor(at / 10)),
+    plan_date: day(Math.floor(at / 10)),
+  }))
+  all.push({ work_order_id: 'old', status: 'pending', created_at: '2023-06-01', plan_date: day(0) })
+  let asked: string[] = []
+  let isOffline = false
+  vi.stubGlobal('fetch', async (address: string) => {
+    const { search, searchParams } = new URL(address, 'http://server')
+    asked.push(search)
+    const [page, status] = [Number(searchParams.get('page')), searchParams.get('status')]
+    if (isOffline && page > 1) throw new TypeError('offline')
+    const found = all.filter((order) => !status || order.status === status)
+    return Response.json({ items: found.slice((page - 1) * 200, page * 200) })
+  })
+  let first = day(30)
+  const scope = effectScope()
+  const orders = scope.run(() => useOrders(() => first))!
+  const counts = (...days: number[]) => days.map((ago) => orders.countOn(day(ago)))
+  const states = (...days: number[]) =>
+    days.map((ago) => {
+      const { known, isTooOld, failed } = orders.stateOn(day(ago))
+      return known ? 'known' : failed ? 'failed' : isTooOld ? 'too old' : 'loading'
+    })
+
+  await orders.load()
+  expect(counts(0, 30)).toEqual([11, 10])
+  expect(asked).toHaveLength(6)
+
+  first = day(120)
+  isOffline = true
+  const loading = orders.load()
+  expect(states(0, 120)).toEqual(['known', 'loading'])
+  await loading
+  expect(states(0, 120)).toEqual(['known', 'failed'])
+  isOffline = false
+  await orders.load()
+  expect(counts(0, 120)).toEqual([11, 10])
+
+  first = day(250)
+  await orders.load()
+  expect(states(0, 120, 250)).toEqual(['known', 'known', 'too old'])
+
+  // A small company's app asks once.
+  all = all.slice(0, 199)
+  asked = []
+  await orders.load()
+  expect([asked, ...states(0, 250)]).toEqual([['?page=1&page_size=200'], 'known', 'known'])
   scope.stop()
 })
 

@@ -27,3 +27,7 @@ export function monthsInSight(month: Date, chosen: string): string[] {
   const days = [grid.find(({ inMonth }) => inMonth)!, grid[0]!, grid.at(-1)!].map(({ date }) => date)
   return [...new Set([...days, chosen].map((date) => date.slice(0, 7)))]
 }
+
+/** The earliest of the days that a month's six weeks show, and the chosen one. */
+export const firstInSight = (month: Date, chosen: string): string =>
+  [buildMonthGrid(month, chosen, 0)[0]!.date, chosen].sort()[0]!

@@ -1,5 +1,6 @@
 /** The user's work orders by their days. */
 import { computed } from 'vue'
+import { useLatest } from '@/composables/reading/latest'
 import { useLoad } from '@/composables/reading/load'
 import { toast } from '@/platform/messages/toast'
 import { foldGroups, type FoldedOrder } from '@/records/fold-groups'
@@ -12,7 +13,7 @@ import { can, requirePermission } from '@/utils/permissions'
 import { storedToken } from '@/utils/session/session-headers'
 import { groupInOrder } from '@/utils/text/group-in-order'
 import { calendarCount } from '@/vocabulary/order-status'
-import { firstDate } from './days'
+import { firstDate, writtenDate } from './days'
 
 const right = 'mobile:workorder:view'
 const dateFields = [
@@ -59,27 +60,62 @@ function logOrders(orders: readonly WorkOrder[], total?: number): void {
   })
 }
 
-export function useOrders() {
-  const orders = useLoad(
-    async () => {
-      const { rows, total } = await getWorkOrders({ page: 1, page_size: 200 })
-      logOrders(rows, total)
-      return rows
-    },
-    {
-      kept: () => 'calendar',
-      failed: (error) => writeLog('error', 'pages/calendar', '[Calendar] orders not loaded:', error),
-    },
-  )
-  const rows = computed(() => orders.value.value ?? [])
+interface Known {
+  rows: WorkOrder[]
+  /** All orders that were made later than on this day are there; '' when none is missing. */
+  after: string
+}
+
+/** What is planned for a day was made up to a month before. */
+const month = 31 * 86_400_000
+const reaches = ({ after }: Known, date: string) => !after || Date.parse(date) - Date.parse(after) >= month
+
+/** 2,000 orders. */
+const mostPages = 10
+
+/** Page by page, the newest first, until they reach the day; without one, all. */
+async function readPages(isWanted: () => boolean, date: string, status?: string): Promise<Known> {
+  const known: Known = { rows: [], after: '' }
+  for (let page = 1; page <= mostPages; page++) {
+    const { rows, total, more } = await getWorkOrders({ page, page_size: 200, status })
+    logOrders(rows, total)
+    known.rows.push(...rows)
+    known.after = more ? writtenDate(rows.at(-1)!.created_at) : ''
+    if (reaches(known, date) || !isWanted()) break
+  }
+  return known
+}
+
+/** `first` tells the earliest day in sight. */
+export function useOrders(first: () => string) {
+  const latest = useLatest()
+  async function read(): Promise<Known> {
+    const isWanted = latest.start()
+    const newest = await readPages(isWanted, first())
+    // What is still to be done may be older.
+    const open = newest.after && isWanted() ? ['pending', 'in-progress'] : []
+    const older = await Promise.all(open.map((status) => readPages(isWanted, '', status)))
+    const all = [newest, ...older].flatMap(({ rows }) => rows)
+    return { ...newest, rows: [...new Map(all.map((order) => [order.work_order_id, order])).values()] }
+  }
+  const orders = useLoad(read, {
+    kept: () => 'calendar orders',
+    failed: (error) => writeLog('error', 'pages/calendar', '[Calendar] orders not loaded:', error),
+  })
+  const rows = computed(() => orders.value.value?.rows ?? [])
   const days = computed(() => countByDay(rows.value))
+  const isWhole = (date: string) => orders.value.value !== undefined && reaches(orders.value.value, date)
 
   return {
     countOn: (date: string): number => days.value.get(date) ?? 0,
     cardsOn: (date: string): FoldedOrder[] => cardsOf(rows.value.filter((order) => dateOf(order) === date)),
-    stateOn: () => ({
+    /** Nothing that lies on the day is missing. */
+    isWhole,
+    stateOn: (date: string) => ({
       refused: !can(right),
-      known: orders.value.value !== undefined,
+      known: isWhole(date) || days.value.has(date),
+      /** There are too many later ones. */
+      isTooOld: orders.value.value !== undefined && !orders.loading.value,
       failed: orders.failed.value,
       error: orders.error.value,
       older: orders.older.value,
@@ -88,7 +124,7 @@ export function useOrders() {
     async load(): Promise<void> {
       if (!requirePermission(right, 'common.noPermission')) return orders.clear()
       const found = await orders.load()
-      if (found?.length !== 0) return
+      if (found?.rows.length !== 0) return
       toast(translate(MobileTenant.isValidTenant() ? 'calendar.noOrders' : 'calendar.noOrdersTenant'), told)
     },
     async renew(): Promise<void> {

@@ -127,6 +127,7 @@ export function useShifts(wanted: () => string[]) {
       const month = months.value.get(date.slice(0, 7))
       return {
         refused: false,
+        isTooOld: false,
         known: month?.value.value !== undefined,
         failed: month?.failed.value ?? false,
         error: month?.error.value,
