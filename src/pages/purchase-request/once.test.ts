@@ -14,6 +14,7 @@ import {
 } from '@/utils/api'
 import { tellChanged } from '@/utils/changes'
 import { setLocale } from '@/utils/i18n'
+import { MobileAuth } from '@/utils/mobile-auth'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
 import { useRequest } from './detail'
@@ -229,22 +230,32 @@ test('goods whose entries were changed after a lost reply are booked once', asyn
   expect(receipts.length).toBe(3)
 })
 
-test('a part is asked for at its usual price, however soon the request is saved', async () => {
+test('a part is asked for at its usual price, however soon the request is saved, and in the quantity that was seen', async () => {
   let tellUsual!: (usual: object) => void
   server.apiRequest.mockImplementation((address) =>
     address.includes('defaults')
       ? new Promise((resolve) => (tellUsual = resolve as never))
       : Promise.resolve({ request_id: 'R-1' }),
   )
-  const writing = openForm()
+  vi.spyOn(MobileAuth, 'get').mockResolvedValue([{ spare_part_id: 'P-1', name: 'Rope' }])
+  const { wrapper, close } = mountScreen(RequestScreen, 'purchase-request')
   await flushPromises()
-  writing.choosePart(writing.form.value.items[0]!, { value: 'P-1', label: 'Rope' })
-  const saving = writing.save()
+  const isLocked = () => 'inert' in wrapper.get('main').attributes()
+  const field = wrapper.findAll('[aria-haspopup=listbox]').find((one) => one.text().includes('选择备件'))
+  await field!.trigger('click')
   await flushPromises()
-  tellUsual({ suggested_unit_price: 68 })
-  await saving
+  await wrapper.get('[role=option]').trigger('click')
+  expect(isLocked()).toBe(false)
+  await wrapper.get('footer .primary').trigger('click')
+  // What would be typed by now isn't sent.
+  expect(isLocked()).toBe(true)
+  tellUsual({ suggested_quantity: 100, suggested_unit_price: 68 })
+  await vi.waitFor(() => expect(methods()).toContain('POST'))
   const sent = server.apiRequest.mock.calls.filter(([, options]) => options?.method === 'POST')
-  expect(sent.map(([, options]) => options!.data)).toMatchObject([{ items: [{ unit_price: 68 }] }])
+  expect(sent.map(([, options]) => options!.data)).toMatchObject([
+    { items: [{ quantity: 1, unit_price: 68 }] },
+  ])
+  close()
 })
 
 test('what was typed into a request is in its form again after a closed app, until it is saved', async () => {

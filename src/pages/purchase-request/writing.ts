@@ -112,6 +112,8 @@ export function useWriting(saved: (id: string, request: Partial<PurchaseRequest>
     ).catch(() => null)
     const next = form.value
     if (!usual || !next.items.includes(line)) return
+    // Nobody would see another quantity any more.
+    if (writing.busy.value) delete usual.suggested_quantity
     takeDefaults(line, before, isAnother, usual)
     const supplier = usual.default_supplier_id
     if (!supplier || next.supplier_id || line.spare_part_id !== before.spare_part_id) return

@@ -1,16 +1,27 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
+import SignaturePad from '@/components/signature-pad/SignaturePad.vue'
 import { openQuestion } from '@/composables/asking/confirm'
-import { addSignature, getSignature, getSignatureCards, getSignatures } from '@/utils/api'
+import { mountScreen } from '@/platform/test-screen'
+import {
+  addSignature,
+  getPendingSignatures,
+  getSignature,
+  getSignatureCards,
+  getSignatures,
+} from '@/utils/api'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
 import { useSignForm } from './form'
 import { useSigned } from './lists'
+import ServiceSignature from './service-signature.vue'
 
 vi.mock('@/platform/messages/toast', () => ({ toast: vi.fn() }))
-vi.mock('@/utils/api', () => ({
+vi.mock('@/utils/api', async (original) => ({
+  ...(await original<object>()),
   addSignature: vi.fn(),
+  getPendingSignatures: vi.fn(),
   getSignature: vi.fn(),
   getSignatureCards: vi.fn(),
   getSignatures: vi.fn(async () => []),
@@ -174,4 +185,20 @@ it('shows no records of the former choice for one that could not be read', async
   vi.mocked(getSignatures).mockRejectedValueOnce(new Error('no network'))
   await list.load()
   expect([list.rows.value, list.failed.value]).toEqual([[], true])
+})
+
+it('lets nobody write on while the signatures are sent', async () => {
+  vi.useRealTimers()
+  vi.mocked(getPendingSignatures).mockResolvedValue([day])
+  vi.mocked(addSignature).mockReturnValue(new Promise(() => {}))
+  const { wrapper, close } = mountScreen(ServiceSignature, 'service-signature')
+  await flushPromises()
+  await wrapper.get('[role=listitem] button').trigger('click')
+  await flushPromises()
+  wrapper.getComponent(SignaturePad).props('done')({ dataUrl: 'data:image/png;base64,AA==' })
+  const isLocked = () => 'inert' in wrapper.get('main').attributes()
+  expect(isLocked()).toBe(false)
+  await wrapper.get('footer .primary').trigger('click')
+  expect(isLocked()).toBe(true)
+  close()
 })
