@@ -187,11 +187,15 @@ it('shows no records of the former choice for one that could not be read', async
   expect([list.rows.value, list.failed.value]).toEqual([[], true])
 })
 
-it('lets nobody write on while the signatures are sent', async () => {
+it('lists what has come overnight, and lets nobody write on while the signatures are sent', async () => {
   vi.useRealTimers()
-  vi.mocked(getPendingSignatures).mockResolvedValue([day])
+  vi.mocked(getPendingSignatures).mockResolvedValue([])
   vi.mocked(addSignature).mockReturnValue(new Promise(() => {}))
-  const { wrapper, close } = mountScreen(ServiceSignature, 'service-signature')
+  const { wrapper, cover, uncover, close } = mountScreen(ServiceSignature, 'service-signature')
+  await flushPromises()
+  cover()
+  vi.mocked(getPendingSignatures).mockResolvedValue([day])
+  uncover()
   await flushPromises()
   await wrapper.get('[role=listitem] button').trigger('click')
   await flushPromises()
