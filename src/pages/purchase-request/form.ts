@@ -1,5 +1,6 @@
 /** A purchase request while it is written. */
 import type { PurchaseItem, PurchaseRequest } from '@/types'
+import { labelled, translate } from '@/utils/i18n'
 import { daysAgoYmd, formatTime } from '@/utils/text/format'
 import { numberProblem, typedNumber } from '@/utils/text/typed-number'
 import { t } from './texts'
@@ -92,14 +93,26 @@ export function formOf(request: PurchaseRequest): RequestForm {
 
 const chosen = ({ items }: RequestForm) => items.filter((line) => line.spare_part_id)
 
+export const lineName = ({ spare_part_name }: FormLine, position: number): string =>
+  spare_part_name || `${t('itemsTitle')} #${position + 1}`
+
+const isUntouched = ({ spare_part_name, quantity, unit_price }: FormLine): boolean =>
+  !spare_part_name && typedNumber(unit_price) === 0 && [0, 1].includes(typedNumber(quantity))
+
 /** What keeps the request from being saved, '' when nothing does. */
 export function formProblem(form: RequestForm): string {
   if (!chosen(form).length) return t('selectAtLeastOneSparePart')
-  const unreadable = chosen(form).flatMap((line) => [
-    numberProblem(line.quantity, `${line.spare_part_name} · ${t('quantity')}`),
-    numberProblem(line.unit_price, `${line.spare_part_name} · ${t('unitPrice')}`),
-  ])
-  return unreadable.find(Boolean) ?? ''
+  const problems = form.items.flatMap((line, position) => {
+    const name = lineName(line, position)
+    // Without its part it isn't sent, but stands in the total.
+    if (!line.spare_part_id)
+      return isUntouched(line) ? [] : labelled(name, translate('inspection.selectPart'))
+    return [
+      numberProblem(line.quantity, `${name} · ${t('quantity')}`),
+      numberProblem(line.unit_price, `${name} · ${t('unitPrice')}`),
+    ]
+  })
+  return problems.find(Boolean) ?? ''
 }
 
 /** What has no value isn't sent. */

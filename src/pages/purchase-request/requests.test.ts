@@ -73,7 +73,7 @@ it('sends the lines that have a part, and a title made of them', () => {
   expect(formProblem(form)).toBe('请至少选择一个备件')
   form.items = [
     { ...emptyLine(), spare_part_id: 'P-1', spare_part_name: 'Rope', quantity: '', unit_price: '' },
-    { ...emptyLine(), unit_price: '1,200' },
+    emptyLine(),
     { ...emptyLine(), spare_part_id: 'P-2', spare_part_name: 'Hook', quantity: '2.5', unit_price: '85' },
   ]
   form.title = '  '
@@ -88,6 +88,19 @@ it('sends the lines that have a part, and a title made of them', () => {
   })
   form.items[2]!.unit_price = '1,200'
   expect(formProblem(form)).toContain('Hook · 单价')
+})
+
+it.each([
+  ['an untouched line', {}, ''],
+  ['one as the server sends it', { unit_price: '0' }, ''],
+  ['an emptied quantity', { quantity: '' }, ''],
+  ['a price', { unit_price: '1234' }, '备件明细 #2：请选择备件'],
+  ['a price that nobody can read', { unit_price: '1,200' }, '备件明细 #2：请选择备件'],
+  ['a quantity', { quantity: '7' }, '备件明细 #2：请选择备件'],
+  ['a name', { spare_part_name: 'Hook' }, 'Hook：请选择备件'],
+])('asks for the part of a line that would be missing: %s', (_, entered, problem) => {
+  const rope = { ...emptyLine(), spare_part_id: 'P-1', spare_part_name: 'Rope' }
+  expect(formProblem({ ...emptyForm(), items: [rope, { ...emptyLine(), ...entered }] })).toBe(problem)
 })
 
 it.each([
