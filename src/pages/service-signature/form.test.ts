@@ -199,7 +199,10 @@ it('lists what has come overnight, and lets nobody write on while the signatures
   await flushPromises()
   await wrapper.get('[role=listitem] button').trigger('click')
   await flushPromises()
-  wrapper.getComponent(SignaturePad).props('done')({ dataUrl: 'data:image/png;base64,AA==' })
+  wrapper.getComponent(SignaturePad).props('done')({
+    dataUrl: 'data:image/png;base64,AA==',
+    blob: new Blob(),
+  })
   const isLocked = () => 'inert' in wrapper.get('main').attributes()
   expect(isLocked()).toBe(false)
   await wrapper.get('footer .primary').trigger('click')
