@@ -12,6 +12,8 @@ export interface MaterialEntry {
   quantity: string
   unit_cost: number
   batch_no: string
+  /** As a label told it: that batch goes with its part. */
+  scanned_batch: string
   notes: string
   /** The server may correct a stock that is too low. */
   allow_adjust: boolean
@@ -25,6 +27,7 @@ export const emptyEntry = (): MaterialEntry => ({
   quantity: '1',
   unit_cost: 0,
   batch_no: '',
+  scanned_batch: '',
   notes: '',
   allow_adjust: false,
 })

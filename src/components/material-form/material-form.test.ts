@@ -6,6 +6,7 @@ import { openQuestion } from '@/composables/asking/confirm'
 import { scanCode } from '@/composables/asking/scan'
 import * as database from '@/platform/storage/database'
 import * as store from '@/platform/storage/store'
+import { loadingText } from '@/platform/messages/loading'
 import { shownToast } from '@/platform/messages/toast'
 import type { WorkOrder } from '@/types'
 import * as api from '@/utils/api'
@@ -204,6 +205,40 @@ it('leaves the chosen part alone when the label of another one is read, and wait
   arrive!([part])
   await scanning
   expect([form.entry.part?.name, form.entry.batch_no]).toEqual(['Bearing', 'B-2'])
+})
+
+it('waits with the booking for a label that is still read, and lets its batch go with its part', async () => {
+  const seal = { ...part, spare_part_id: 'P-2', name: 'Seal' }
+  vi.mocked(MobileAuth.get).mockImplementation(async () => [part, seal])
+  const { form } = await openForm()
+  let read = (_: object) => {}
+  const scan = async (part_no: string, batch_no?: string) => {
+    vi.mocked(scanCode).mockResolvedValue('label')
+    vi.mocked(api.parseBarcode).mockImplementation(() => new Promise((resolve) => (read = resolve)))
+    const scanning = form.scan()
+    await flushPromises()
+    // Nobody reaches the button behind it.
+    expect(loadingText.value).not.toBeNull()
+    read({ matched: true, fields: { part_no, batch_no } })
+    await scanning
+    expect(loadingText.value).toBeNull()
+    return [form.entry.part?.name, form.entry.batch_no]
+  }
+  const choose = (name: string) => {
+    form.selectPart(form.parts.choices.find(({ label }) => label === name)!.part)
+    return form.entry.batch_no
+  }
+  expect(choose('Seal')).toBe('B')
+  expect(await scan('P-1', 'B-1')).toEqual(['Bearing', 'B-1'])
+  expect(choose('Bearing')).toBe('B-1')
+  expect(await scan('P-2', 'B-2')).toEqual(['Seal', 'B-2'])
+  expect(await scan('P-1')).toEqual(['Bearing', ''])
+  await scan('P-2', 'B-2')
+  expect(choose('Bearing')).toBe('')
+  // Of a part that nobody has found yet.
+  form.selectPart(null)
+  expect(await scan('P-9', 'B-9')).toEqual([undefined, 'B-9'])
+  expect(choose('Seal')).toBe('B-9')
 })
 
 it('opens the list of parts with what a scan has not found', async () => {

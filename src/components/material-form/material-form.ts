@@ -12,6 +12,7 @@ import { sendOrQueue } from '@/composables/writing/offline-queue'
 import { parseLabel, scanCode } from '@/composables/asking/scan'
 import { useBus } from '@/platform/bus'
 import { findParts, useStockList } from '@/composables/materials/spare-parts'
+import { loading } from '@/platform/messages/loading'
 import { toast, type ToastOptions } from '@/platform/messages/toast'
 import type { MaterialRecord, WorkOrder } from '@/types'
 import { path } from '@/utils/server/address'
@@ -141,6 +142,8 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
   }
 
   function selectPart(part: MaterialEntry['part']) {
+    const isAnother = entry.part && entry.part.spare_part_id !== part?.spare_part_id
+    if (isAnother && entry.batch_no === entry.scanned_batch) entry.batch_no = ''
     entry.part = part
     entry.unit_cost = part?.unit_price ?? 0
     parts.search.clear()
@@ -185,12 +188,13 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
       keepBatch: options.keepBatch,
     })
     // The label of another part says nothing about the one that stays chosen.
-    if (!('outside' in meaning || ('unknown' in meaning && entry.part))) {
-      if (label.batch) entry.batch_no = label.batch
-      if (options.unitCost === 'form' && label.price !== undefined) entry.unit_cost = label.price
-    }
+    const isOther = 'outside' in meaning || ('unknown' in meaning && entry.part)
+    if (!isOther && options.unitCost === 'form' && label.price !== undefined) entry.unit_cost = label.price
+    if ('part' in meaning) selectPart(meaning.part)
+    const batch = 'batch' in meaning ? meaning.batch : label.batch
+    if (!isOther && batch) entry.batch_no = entry.scanned_batch = batch
+
     if ('batch' in meaning) {
-      entry.batch_no = meaning.batch
       tell(batchFilled, { icon: 'success' })
     } else if ('unknown' in meaning) {
       parts.search.text.value = meaning.unknown
@@ -202,7 +206,6 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
           : 'sparePartCategory.scanMismatch'
       tell(t(key), matchToast)
     } else {
-      selectPart(meaning.part)
       tell(recognized(meaning.part.name, label.batch), matchToast)
     }
   }
@@ -310,7 +313,10 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
       const isCurrent = latestScan.start()
       const scanned = await scanCode(texts.value.scanning)
       if (!scanned || !isCurrent()) return
+      // Booked before it is read, the part would go without its batch.
+      const end = loading(t('common.loading'))
       const [label] = await Promise.all([parseLabel(scanned), parts.settled()])
+      end()
       if (isCurrent()) apply(scanned, label)
     },
     async submitMaterial() {
