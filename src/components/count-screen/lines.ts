@@ -2,10 +2,10 @@
 import type { Ref } from 'vue'
 import { useConfirmed } from '@/composables/reading/confirmed'
 import { usePagedList, type PagedList } from '@/composables/reading/paged-list'
+import { readPages } from '@/composables/reading/pages'
 import { loading } from '@/platform/messages/loading'
 import { getCountLines, type CountResource } from '@/utils/api'
 import { translate } from '@/utils/i18n'
-import { readPages } from './pages'
 
 export interface CountLine {
   id: string

@@ -160,6 +160,42 @@ it('offers the parts of the equipment that is chosen now, whatever arrives late'
   expect([form.parts.hasBom, form.parts.scope]).toEqual([false, 'all'])
 })
 
+it('has every part of a large company, and lets nobody wait for the last one', async () => {
+  const parts = Array.from({ length: 2300 }, (_, index) => ({
+    spare_part_id: `P-${index}`,
+    name: `Bolt ${index}`,
+    category_id: index < 2250 ? 'C-1' : 'C-2',
+  }))
+  let arrive = () => {}
+  const late = new Promise<void>((resolve) => (arrive = resolve))
+  vi.mocked(api.getSpareParts).mockImplementation(async ({ page, page_size } = {}) => {
+    const end = Number(page) * Number(page_size)
+    if (end > parts.length) await late
+    return parts.slice(end - Number(page_size), end)
+  })
+  vi.mocked(MobileAuth.get).mockImplementation(async (_, query) =>
+    parts.slice(0, (query as { limit: number }).limit),
+  )
+  // Another tenant's parts aren't known yet.
+  store.set('kalvio_tenant_id', 'T-large')
+  target.value = { work_order_id: 'W-1' }
+  const { form } = await openForm()
+  expect([form.parts.loading, form.parts.choices.length]).toEqual([false, 2000])
+  form.selectSpareCategory('C-2')
+  expect(form.parts.choices).toEqual([])
+  arrive()
+  await vi.waitFor(() => expect(form.parts.choices).toHaveLength(50))
+
+  // The server names the first fifty, all of the other category.
+  form.parts.search.text.value = 'bolt'
+  await form.parts.search.now()
+  expect(form.parts.search.rows.value).toHaveLength(50)
+
+  vi.mocked(scanCode).mockResolvedValue('P-2299')
+  await form.scan()
+  expect(form.entry.part?.name).toBe('Bolt 2299')
+})
+
 it('offers all parts when the server is silent about those of the model, until it answers', async () => {
   const { form } = await openForm()
   let arrive = (_: object[]) => {}

@@ -1,7 +1,13 @@
 /** The spare parts that a form offers: of the equipment's model or all, of a category, or found by the server. */
 import { computed, proxyRefs, ref, shallowRef } from 'vue'
 import { useSearch, type Search } from '@/composables/reading/search'
-import { findParts, partsOfModel, useStockList } from '@/composables/materials/spare-parts'
+import {
+  findParts,
+  joined,
+  partsOfModel,
+  useAllParts,
+  useStockList,
+} from '@/composables/materials/spare-parts'
 import type { SparePartOption } from '@/types'
 import { writeLog } from '@/utils/log'
 import { buildOptions, flattenTree, withDescendants } from '@/utils/text/options'
@@ -74,7 +80,7 @@ const toChoice = (part: SparePartOption): PartChoice => ({
 
 export function usePartList({ equipmentId, category, fields, failed }: PartListOptions): PartList {
   const first = useStockList('spare parts')
-  const all = useStockList('all spare parts')
+  const all = useAllParts()
   const categoryRows = useStockList('spare part categories')
 
   const scope = ref<PartScope>('all')
@@ -118,7 +124,8 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
       try {
         const rows = await within(searchPatience, findParts(query))
         searchedHere.value = false
-        return readParts(rows, fields)
+        // It names the first ones only, and some may be of another category.
+        return joined(readParts(rows, fields), offered.value)
       } catch (error) {
         writeLog('warn', 'components/material-form', '[Materials] search failed:', error)
         searchedHere.value = true

@@ -1,5 +1,6 @@
 /** Spare parts to choose from: how they arrive, which ones a list keeps, and what a scanned label means. */
 import type { Label } from '@/composables/asking/scan'
+import { partId } from '@/composables/materials/spare-parts'
 import type { SparePartOption } from '@/types'
 import { anyHolds, matchExact } from '@/utils/text/match'
 import { firstOf, firstText, type Row } from '@/utils/server/replies'
@@ -20,7 +21,7 @@ export function readParts(
   { numbers = ['part_number', 'part_no'], freeParts = false }: PartFields = {},
 ): SparePartOption[] {
   return rows.flatMap((row) => {
-    const id = firstText(row, ['spare_part_id', 'part_id', 'value', 'id'])
+    const id = partId(row)
     if (!id) return []
     const price = freeParts
       ? firstOf(row, priceFields, 'present')

@@ -1,22 +1,53 @@
 /** Spare parts with their stock, their categories and their places: one list each for all forms, as the server sends it. */
+import { computed } from 'vue'
 import { getSparePartCategoryOptions, getSpareParts, getStorageLocationOptions } from '@/utils/api'
 import { MobileAuth } from '@/utils/mobile-auth'
-import { readList, type Row } from '@/utils/server/replies'
+import { firstText, readList, type Row } from '@/utils/server/replies'
 import { known } from '../reading/known'
-import { useOptions } from '../reading/options'
+import { useOptions, type Options } from '../reading/options'
+import { readPages } from '../reading/pages'
+
+export const partId = (row: Row): string => firstText(row, ['spare_part_id', 'part_id', 'value', 'id'])
+
+/** Two lists in one: of a part that both have, the first one's. */
+export function joined<T extends Row>(parts: readonly T[], others: readonly T[]): T[] {
+  const ids = new Set(parts.map(partId))
+  return [...parts, ...others.filter((part) => !ids.has(partId(part)))]
+}
 
 export const findParts = async (query: object): Promise<Row[]> =>
   readList(await MobileAuth.get('/api/v1/spare-parts/options', query))
 
+const mostAtOnce = 2000
+const isFull = (parts: readonly Row[] = []) => parts.length >= mostAtOnce
+
 const lists = {
   /** They name what was booked, and are there before all others. */
   'spare parts': () => getSpareParts({ page: 1, page_size: 200 }),
-  'all spare parts': () => findParts({ limit: 2000 }),
+  'all spare parts': () => findParts({ limit: mostAtOnce }),
+  /** Which ones that reply had no room for, only the whole list tells. */
+  'further spare parts': () =>
+    readPages(async (page) => ({ items: await getSpareParts({ page, page_size: 200 }) }), partId),
   'spare part categories': () => getSparePartCategoryOptions(),
   'storage places': () => getStorageLocationOptions('spare_part'),
 }
 
 export const useStockList = (name: keyof typeof lists) => useOptions<Row>(lists[name], { shared: name })
+
+/** When the first reply is full the others follow, and nobody waits for them. */
+export function useAllParts(): Options<Row> {
+  const first = useStockList('all spare parts')
+  const further = useStockList('further spare parts')
+  return {
+    ...first,
+    options: computed(() => joined(first.options.value, further.options.value)),
+    async ensure() {
+      const parts = await first.ensure()
+      if (isFull(parts)) void further.ensure()
+      return parts
+    },
+  }
+}
 
 /** What the model of an equipment is built of. */
 export const partsOfModel = (equipmentId: string) =>
@@ -26,6 +57,8 @@ const halfDay = 43_200_000
 
 /** Puts on the phone what a booking in a cellar will ask for. */
 export async function fetchPartsAhead(): Promise<void> {
+  const read = (name: keyof typeof lists) => known<Row[]>(name, lists[name]).read(halfDay)
   const names = ['all spare parts', 'spare part categories', 'storage places'] as const
-  await Promise.all(names.map((name) => known(name, lists[name]).read(halfDay)))
+  const [parts] = await Promise.all(names.map(read))
+  if (isFull(parts)) await read('further spare parts')
 }
