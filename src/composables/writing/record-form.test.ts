@@ -364,33 +364,38 @@ it('saves at once after a closed app what follows a change that has arrived', as
   expect(stored[0]!.remark).toBe('tomorrow')
 })
 
-it('begins the next one empty when the one before has arrived behind a form that was left', async () => {
-  const held = new Map<string, Promise<unknown>>()
-  const request = async (name: string, ...how: unknown[]) => {
-    const work = how.pop() as (lock: unknown) => unknown
-    if (!how.length) await held.get(name)
-    const end = Promise.resolve(work(held.has(name) ? null : {})).finally(() => held.delete(name))
-    held.set(name, end)
-    return end
-  }
-  vi.spyOn(navigator, 'locks', 'get').mockReturnValue({ request } as never)
-  const first = await open()
-  first.form.form.value.title = 'Rope'
-  let answer = () => {}
-  vi.spyOn(server, 'create').mockImplementationOnce(async (body) => {
-    await new Promise<void>((resolve) => (answer = resolve))
-    stored.push({ ...body, id: 'R-1', created_by: 'U-1' })
-    return 'R-1'
-  })
-  void first.form.save()
-  await vi.waitFor(() => expect(server.create).toHaveBeenCalled())
-  first.close()
+it.each([
+  ['it', 'create'],
+  ['its photo', 'ready'],
+] as const)(
+  'begins the next one empty when the one before was left while %s was on its way',
+  async (_, step) => {
+    const locks = new Map<string, Promise<unknown>>()
+    const request = async (name: string, ...how: unknown[]) => {
+      const work = how.pop() as (lock: unknown) => unknown
+      if (!how.length) await locks.get(name)
+      const end = Promise.resolve(work(locks.has(name) ? null : {})).finally(() => locks.delete(name))
+      locks.set(name, end)
+      return end
+    }
+    vi.spyOn(navigator, 'locks', 'get').mockReturnValue({ request } as never)
+    const first = await open()
+    first.form.form.value.title = 'Rope'
+    let answer = () => {}
+    const held = new Promise<void>((resolve) => (answer = resolve))
+    const create = server.create.bind(server)
+    if (step === 'ready') ready.mockImplementationOnce(() => held.then(() => ''))
+    else vi.spyOn(server, 'create').mockImplementationOnce((body) => held.then(() => create(body)))
+    void first.form.save()
+    await vi.waitFor(() => expect(step === 'ready' ? ready : server.create).toHaveBeenCalled())
+    first.close()
 
-  const opening = open()
-  setTimeout(() => answer(), 50)
-  const { form } = await opening
-  expect(form.form.value.title).toBe('')
-  form.form.value.title = 'Hook'
-  await form.save()
-  expect(stored.map(({ title }) => title)).toEqual(['Rope', 'Hook'])
-})
+    const opening = open()
+    setTimeout(() => answer(), 50)
+    const { form } = await opening
+    expect(form.form.value.title).toBe('')
+    form.form.value.title = 'Hook'
+    await form.save()
+    expect(stored.map(({ title }) => title)).toEqual(['Rope', 'Hook'])
+  },
+)

@@ -285,9 +285,12 @@ export function useRecordForm<F extends object, R extends object, B extends obje
           if (!isOpen.value) return false
           // Another tenant may be chosen before all is ready.
           const owner = currentOwner()
-          const problem = (await record.ready?.(form.value)) || record.problem(form.value)
-          if (problem) toast(problem)
-          return !problem && draft.send(() => send(owner), !id.value)
+          // Also while its photos go out, who has left it and opens the next one waits for its end.
+          return draft.send(async () => {
+            const problem = (await record.ready?.(form.value)) || record.problem(form.value)
+            if (problem) toast(problem)
+            return !problem && send(owner)
+          }, !id.value)
         },
         { hold: Boolean },
       ),
