@@ -12,7 +12,7 @@ vi.mock('@/utils/api', () => ({ apiRequest, getWorkOrder: () => new Promise(() =
 vi.mock('@/records/orders', async (load) => ({ ...(await load<object>()), findGroup: vi.fn() }))
 afterEach(() => vi.useRealTimers())
 
-it('opens the inspection of one order when the server is silent about its group', async () => {
+it('opens the inspection of one order when the server is silent about its group, but above no other screen', async () => {
   vi.useFakeTimers()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.mocked(findGroup).mockReturnValue(new Promise(() => {}))
@@ -25,7 +25,12 @@ it('opens the inspection of one order when the server is silent about its group'
   })!
   void work.inspect()
   await vi.advanceTimersByTimeAsync(8000)
-  expect(push).toHaveBeenCalledWith('inspection', { workOrderId: 'WO-1' })
+  expect(push.mock.calls).toEqual([['inspection', { workOrderId: 'WO-1' }]])
+
+  void work.inspect()
+  pages.stack.value = [pages.newScreen('workorder-detail')]
+  await vi.advanceTimersByTimeAsync(8000)
+  expect(push).toHaveBeenCalledOnce()
   scope.stop()
 })
 

@@ -108,12 +108,15 @@ export function useWork(shown: ShownOrder, closed: () => void) {
   )
 
   async function inspect(): Promise<void> {
+    const screen = pages.stack.value.at(-1)
     const id = shown.order.value?.hierarchy_group_id
     const group = id
       ? await within(patience, findGroup(id)).catch((error: unknown) =>
           log('[Inspection] 获取组合工单失败:', error),
         )
       : null
+    // Its user has gone on meanwhile.
+    if (screen !== pages.stack.value.at(-1)) return
     if (!group?.work_orders) {
       await pages.push('inspection', { workOrderId: shown.id })
       return
