@@ -239,6 +239,25 @@ it('adds a cost once, though its answer got lost, and tells an incomplete sum', 
   expect(mocked.addWorkOrderCostItem).toHaveBeenCalledOnce()
 })
 
+it('shows a cost whose answer got lost when its order is chosen again', async () => {
+  const costs = scope.run(useGroupCosts)!
+  const line = { id: 'C-1', cost_type: 'labor', quantity: 2, unit_price: 80, cost_date: '2026-03-01' }
+  mocked.getWorkOrderCostItems.mockResolvedValue([])
+  costs.show(groupOf('in-progress'))
+  await costs.pick(costs.orders.value[0]!)
+  Object.assign(costs.form.form.value, { cost_type: 'labor', unit_price: '80' })
+  mocked.addWorkOrderCostItem.mockImplementationOnce(async () => {
+    mocked.getWorkOrderCostItems.mockResolvedValue([line]).mockRejectedValueOnce(silence)
+    throw silence
+  })
+  await costs.submit()
+  expect(shownToast.value?.text).toBe('no answer')
+  const picked = costs.pick(costs.orders.value[0]!)
+  void openQuestion.value!.answer(true)
+  await picked
+  await vi.waitFor(() => expect(costs.lines.value).toEqual([line]))
+})
+
 it('takes no older line, and none with another supplier, for the one that it could not send', async () => {
   const costs = scope.run(useGroupCosts)!
   const line = { id: 'C-1', cost_type: 'outsource', quantity: 1, unit_price: 80, cost_date: '2026-03-01' }

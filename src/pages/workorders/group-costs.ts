@@ -75,7 +75,6 @@ export function useGroupCosts() {
     () => target.value!.work_order_id,
     (line) => {
       if (costs.value.value) costs.set({ ...costs.value.value, lines: withLine(lines.value, line) })
-      return renew(target.value!.work_order_id)
     },
   )
   const busy = computed(() => form.busy.value || removing.busy.value)
@@ -131,7 +130,10 @@ export function useGroupCosts() {
       }),
     async submit(): Promise<void> {
       if (!target.value) return toast(t('selectWO'))
+      const id = target.value.work_order_id
       await form.save()
+      // Also when it failed: a line whose answer got lost is there.
+      void renew(id)
     },
     async remove(line: CostLine): Promise<void> {
       const id = target.value?.work_order_id
