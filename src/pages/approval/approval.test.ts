@@ -145,6 +145,19 @@ it('sends no refusal without a reason', async () => {
   expect(sent()).toEqual([{ action: 'reject', record_ids: ['R1', 'R2', 'R3'], comments: '太贵' }])
 })
 
+it('offers a reason again only while one of the requests is ticked for which it was typed', async () => {
+  await button('批量').trigger('click')
+  const offered = []
+  for (const tapped of [[0], [1], [0, 1, 2]]) {
+    for (const at of tapped) await shown.wrapper.findAll('[role=checkbox]')[at]!.trigger('click')
+    await button('批量拒绝').trigger('click')
+    offered.push(openQuestion.value!.text.value)
+    openQuestion.value!.text.value = '太贵'
+    await openQuestion.value!.answer(false)
+  }
+  expect(offered).toEqual(['', '太贵', ''])
+})
+
 it('begins anew with what was ticked while a batch was on its way', async () => {
   let answer = (_: object) => {}
   mocked.apiRequest.mockImplementation(async (path) =>

@@ -29,8 +29,9 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
 
   /** Counts how often it was begun. */
   let round = 0
-  /** Outlive a question that a stray tap has closed. */
+  /** Outlive a question that a stray tap has closed, until another one is about none of the same requests. */
   const typed = { approve: ref(''), reject: ref('') }
+  const asked: Record<Decision, readonly string[]> = { approve: [], reject: [] }
   function begin() {
     round += 1
     typed.approve.value = typed.reject.value = ''
@@ -64,12 +65,11 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
       toast(failureText(error, fallback, { server: isRefusal(statusOf(error)) }))
       return false
     }
-    // Whoever didn't wait may have begun anew, or ticked others meanwhile: those get a comment of their own.
+    // Whoever didn't wait may have begun anew, or ticked others meanwhile.
     if (own !== round) return true
     const answered = approvals.map(({ recordId }) => ({ record_id: recordId }))
     answered.filter(ticks.isTicked).forEach(ticks.toggle)
-    if (ticks.count) typed.approve.value = typed.reject.value = ''
-    else end()
+    if (!ticks.count) end()
     return true
   }
 
@@ -84,6 +84,8 @@ export function useBatch(rows: () => readonly ApprovalRecord[]) {
       const shown = new Map(rows().map((row) => [recordIdOf(row), row]))
       const approvals = ticks.ids.map((id) => approvalOf(id, shown.get(id)!))
       if (!approvals.length) return toast(translate('approval.batch.noSelection'))
+      if (!ticks.ids.some((id) => asked[decision].includes(id))) typed[decision].value = ''
+      asked[decision] = ticks.ids
       const { title, comment } = texts[decision]
       await confirm({
         title: translate(title),
