@@ -14,6 +14,7 @@ import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { OfflineStorage } from '@/utils/offline-storage'
 import type { SyncResult } from '@/utils/offline/sync'
+import { readJson } from '@/utils/read-json'
 import { firstText, readList } from '@/utils/server/replies'
 import { refusalWords } from '@/vocabulary/refusals'
 import { withoutSymbol } from '@/utils/text/without-symbol'
@@ -25,12 +26,15 @@ const log = (level: 'warn' | 'error', text: string, error: unknown) =>
 
 const failed = (error: unknown) => log('warn', '加载离线统计失败:', error)
 
-/** "WO-7 - Crane 3 [Remark: brake squeals]" */
-export function describeRequest({ metadata }: Pick<OfflineRequest, 'metadata'>): string {
+/** "WO-7 - Crane 3 [Remark: brake squeals]". The metadata has the beginning of what was written, the body all of it. */
+export function describeRequest(
+  { metadata }: Pick<OfflineRequest, 'metadata'>,
+  written: unknown = metadata,
+): string {
   const order = firstText(metadata, ['work_order_id', 'workOrderId']) || t('common.unknown')
   const equipment = firstText(metadata, ['equipment_name', 'equipmentName'])
   const noted = (word: string, field: string) => {
-    const text = firstText(metadata, [field])
+    const text = firstText(written, [field])
     return ` [${t(word)}${text && `: ${text}`}]`
   }
   const part = firstText(metadata, ['partName'])
@@ -38,6 +42,7 @@ export function describeRequest({ metadata }: Pick<OfflineRequest, 'metadata'>):
     material: () => (part ? ` [${part} × ${firstText(metadata, ['quantity']) || 1}]` : ''),
     extra_finding: () => noted('profile.extraFinding', 'description'),
     comment: () => noted('profile.remark', 'content'),
+    rating: () => (firstText(written, ['feedback']) ? noted('workorderDetail.rating.title', 'feedback') : ''),
     photo: () => ` [${t('profile.photos', { count: readList(metadata.files).length })}]`,
     inspection: () => ` [${t('profile.inspectionSubmit')}]`,
   }
@@ -146,7 +151,7 @@ async function readDetails(): Promise<OfflineDetails> {
       refused: [
         ...refused.map((entry) => ({
           id: entry.id,
-          line: describeRequest(entry),
+          line: describeRequest(entry, readJson(entry.body)),
           reason: reasonOf(entry),
         })),
         ...kept.flatMap(lineOf),

@@ -8,6 +8,7 @@ import { shownToast } from '@/platform/messages/toast'
 import type { OfflineRequest } from '@/types'
 import { ensureTexts, initLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
+import { currentOwner } from '@/utils/session/owner'
 import { normalizeNotificationPrefs, usePreferences } from './notification-preferences'
 import { askToClearCache } from './actions'
 import { describeDraft, describeRequest, describeWaiting, useOfflineData } from './offline-data'
@@ -76,6 +77,21 @@ describe('waiting work', () => {
     expect(lines).toEqual(['WO-7 [备注]', 'WO-7 [备注] · 库存不足'])
     const coded = { ...entry, retryCount: 1, error: 'already_rated: 工单已评价' }
     expect(describeWaiting(coded)).toBe('WO-7 [备注] · 该工单已评价过')
+  })
+
+  it('shows all that was written in what the server has refused', async () => {
+    const text = '钢丝绳断丝，'.repeat(20)
+    for (const type of ['comment', 'rating'] as const) {
+      const body = JSON.stringify({ content: text, rating: 2, feedback: text })
+      const metadata = { type, workOrderId: 'WO-7', content: text.slice(0, 50) }
+      const id = await OfflineStorage.addOfflineRequest(`/${type}`, 'POST', {}, body, metadata)
+      await OfflineStorage.refuseRequest(id, new Error('too late'), currentOwner())
+    }
+    const { details, viewOfflineData } = effectScope().run(useOfflineData)!
+    await viewOfflineData()
+    const lines = details.value!.refused.map(({ line }) => line)
+    expect(lines).toEqual([`WO-7 [备注: ${text}]`, `WO-7 [客户评价: ${text}]`])
+    await OfflineStorage.clearAll()
   })
 
   it('shows what was entered for an order that is gone, and deletes it', async () => {
