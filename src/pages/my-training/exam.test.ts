@@ -166,6 +166,18 @@ it('is submitted with the answers that were given last, whichever tab comes firs
   scope.stop()
 })
 
+it('is handed in with an answer that was given while the phone was still storing the one before', async () => {
+  exam.toggleAnswer('Q-1', 'A', true)
+  await nextTick()
+  vi.advanceTimersByTime(2000)
+  exam.toggleAnswer('Q-2', 'B', false)
+  vi.setSystemTime(Date.now() + 50)
+  await exam.submitAttempt()
+  expect(submissions()[0]![1]?.data).toMatchObject({
+    answers: [{ chosen_keys: ['A'] }, { chosen_keys: ['B'] }],
+  })
+})
+
 it('says that feedback may have arrived when only something in front of the server answered', async () => {
   const scope = effectScope()
   const feedback = scope.run(useFeedback)!

@@ -64,7 +64,7 @@ export function useExam(changed: () => unknown) {
   const currentAttempt = shallowRef<QuizAttempt>()
   const attemptAnswers = ref<Record<string, string[]>>({})
   const examCountdown = ref<number | null>(null)
-  /** When an option was tapped here last. */
+  /** When an option was tapped last. */
   let answeredAt = 0
   /** The quiz and the language of the last start, for another try. */
   let lastQuizContext = { quiz_id: '', locale: '' }
@@ -105,8 +105,16 @@ export function useExam(changed: () => unknown) {
   /** An exam that the phone has closed goes on. Its time may have ended meanwhile: then it is handed in. */
   const draft = useDraft({
     type: 'exam',
-    read: () => ({ attempt: currentAttempt.value!, quiz: lastQuizContext, answers: attemptAnswers.value }),
-    show: ({ attempt, quiz, answers }) => begin(attempt, quiz, answers),
+    read: () => ({
+      attempt: currentAttempt.value!,
+      quiz: lastQuizContext,
+      answers: attemptAnswers.value,
+      answeredAt,
+    }),
+    show(kept) {
+      answeredAt = kept.answeredAt
+      begin(kept.attempt, kept.quiz, kept.answers)
+    },
     isStarted: () => isUnsaved.value,
   })
 
@@ -155,9 +163,9 @@ export function useExam(changed: () => unknown) {
       const attempt = currentAttempt.value
       if (!attempt || isGraded.value) return
       // Its time ends in each tab that has it open, and what was answered last counts.
-      const kept = await draft.stored()
-      if (kept && kept.timestamp > answeredAt && kept.data.attempt.attempt_id === attempt.attempt_id)
-        attemptAnswers.value = kept.data.answers
+      const kept = (await draft.stored())?.data
+      if (kept && kept.answeredAt > answeredAt && kept.attempt.attempt_id === attempt.attempt_id)
+        attemptAnswers.value = kept.answers
       const answers = (attempt.questions ?? []).map(({ question_id }) => ({
         question_id,
         chosen_keys: attemptAnswers.value[question_id] ?? [],
