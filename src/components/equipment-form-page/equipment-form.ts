@@ -6,6 +6,7 @@ import { requirePermission } from '@/utils/permissions'
 import { firstText } from '@/utils/server/replies'
 import { findStructureTemplateId } from '@/utils/text/options'
 import { useLists, useTypeLists } from './lists'
+import { isComponent } from './record'
 import { useWriting } from './writing'
 
 interface FormOptions {
@@ -32,7 +33,8 @@ export function useEquipmentForm(page: Page, { id = '', returnTo }: FormOptions)
       isNew && definitions.value.value !== undefined ? null : definitionsRead,
     ])
     failure.value = record.error.value
-    state.value = hasLists && (isNew || found) ? 'ready' : 'failed'
+    const hasCategory = isComponent(found) || found?.category_id || !lists.categories.refused.value
+    state.value = hasLists && hasCategory && (isNew || found) ? 'ready' : 'failed'
     if (state.value === 'failed') return
     if (found?.type) void Promise.all([types.ensure(), models.ensure()])
     await writing.open(found)

@@ -66,11 +66,11 @@ export function useLists() {
   }
   return {
     ...lists,
-    /** Whether all of them are known. A new equipment needs a category; other lists may be closed to the user. */
+    /** Whether all of them are known, but for those that the user may not see. */
     async ensure(): Promise<boolean> {
       const all: Pick<Options<unknown>, 'ensure' | 'failed' | 'refused'>[] = Object.values(lists)
       await Promise.all(all.map((list) => list.ensure()))
-      return !all.some((list) => list.failed.value && (list === lists.categories || !list.refused.value))
+      return !all.some((list) => list.failed.value && !list.refused.value)
     },
   }
 }

@@ -20,7 +20,7 @@ const api = vi.hoisted(() => ({
   uploadImage: vi.fn(),
   getCustomerOptions: async () => [],
   getDepartmentOptions: async () => [],
-  getEquipmentCategoryOptions: async () => [],
+  getEquipmentCategoryOptions: vi.fn(),
   getLocationOptions: async () => [],
   getManufacturerOptions: async () => [],
   getEquipmentTypes: async () => [],
@@ -59,6 +59,7 @@ beforeEach(async () => {
   shownToast.value = null
   stored = []
   api.getCustomFieldOptions.mockResolvedValue(fields)
+  api.getEquipmentCategoryOptions.mockResolvedValue([])
   api.getEquipments.mockImplementation(async ({ keyword }) => ({
     rows: stored.filter((one) => [one.name, one.equipment_id].includes(keyword)),
   }))
@@ -131,6 +132,21 @@ it('tells at once that a code is taken', async () => {
   Object.assign(form.form.value, crane, { equipment_id: 'E-1' })
   await form.submit()
   expect([told(), form.problem.value]).toEqual(['taken', translate('equipmentForm.codeDuplicated')])
+})
+
+it('opens without the categories only where none has to be chosen', async () => {
+  stored = [
+    { ...crane, equipment_id: 'E-1' },
+    { equipment_id: 'E-2', is_component: true },
+    { equipment_id: 'E-3' },
+  ]
+  api.getEquipmentCategoryOptions.mockRejectedValue(new RequestError('no right', 403))
+  const states = []
+  for (const id of ['E-1', 'E-2', 'E-3', undefined]) {
+    states.push((await open(id)).state.value)
+    close()
+  }
+  expect(states).toEqual(['ready', 'ready', 'failed', 'failed'])
 })
 
 it('offers the models of its type', async () => {
