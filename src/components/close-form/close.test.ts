@@ -113,7 +113,7 @@ it('adds nothing again that another tab has sent from the same form', async () =
   await OfflineStorage.changeDraft('close', 'close_W', () => kept, currentOwner())
   const { send, closing } = close(closedAs('plan_changed', 'later'))
   closing.open('W')
-  await vi.waitFor(async () => expect(await OfflineStorage.getDraft('close_W')).not.toBeNull())
+  await vi.waitFor(() => expect(closing.entry.value).toEqual(given))
   await OfflineStorage.deleteDraft('close_W', currentOwner())
   expect(await send()).toBe(true)
   expect(apiRequest).not.toHaveBeenCalled()
