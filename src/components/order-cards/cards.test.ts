@@ -19,7 +19,10 @@ it('names an order and who does it with what is known', () => {
 })
 
 it('counts what a group holds; orders that wait to be submitted only when there are some', () => {
-  expect(groupCard({ hierarchy_group_id: 'G-1' })).toMatchObject({ title: 'G-1', plan: '组合工单' })
+  const group = groupCard({ hierarchy_group_id: 'G-1' })
+  expect(group).toMatchObject({ title: 'G-1', plan: '组合工单' })
+  // It stands in a list of open orders, which doesn't know those that are done.
+  expect(group.counts?.map(({ text }) => text)).toEqual(['待处理 0', '进行中 0'])
   const texts = (summary = {}) => countTags(summary).map(({ text }) => text)
   expect(texts()).toEqual(['待处理 0', '进行中 0', '已完成 0'])
   expect(texts({ pending: 2, draft_completed: 1 })).toEqual(['待处理 2', '进行中 0', '待提交 1', '已完成 0'])

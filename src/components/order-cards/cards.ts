@@ -79,7 +79,7 @@ export function groupCard(group: HierarchyGroup): GroupCardData {
       { text: time, icon: faCalendar },
       { text: assignees(group), icon: faUser },
     ],
-    counts: countTags(group.status_summary),
+    counts: countTags(group.status_summary, countKeys, whereOnlyOpen),
     time,
   }
 }
@@ -92,14 +92,18 @@ const countKeys = {
 }
 type CountKeys = Partial<typeof countKeys>
 
-/**
- * "Pending 3": a chip for each status in `keys`, quiet when there are none. Orders that wait to be submitted are told
- * only when there are some.
- */
-export function countTags(summary: GroupStatusSummary | undefined, keys: CountKeys = countKeys): Tag[] {
+/** In a list of open orders nobody knows how many of a group are done: "0" would be a guess. */
+export const whereOnlyOpen = ['draft_completed', 'completed']
+
+/** "Pending 3": a chip for each status in `keys`, quiet when there are none. Those in `some` are told only when there are. */
+export function countTags(
+  summary: GroupStatusSummary | undefined,
+  keys: CountKeys = countKeys,
+  some = ['draft_completed'],
+): Tag[] {
   return Object.entries(keys).flatMap(([status, key]) => {
     const count = Number(summary?.[status]) || 0
-    if (status === 'draft_completed' && count === 0) return []
+    if (some.includes(status) && count === 0) return []
     const { tone } = drawerStatus.tag(status.replace('_', '-'))
     return { text: `${t(key)} ${count}`, tone: count ? tone : 'neutral' }
   })

@@ -3,6 +3,7 @@ import { faWrench } from '@fortawesome/free-solid-svg-icons'
 import {
   countTags,
   priorityTag,
+  whereOnlyOpen,
   type GroupCardData,
   type OrderCardData,
 } from '@/components/order-cards/cards'
@@ -36,6 +37,7 @@ export function groupFacts(group: FoldedGroup, isDone: boolean): GroupCardData {
     counts: countTags(
       group.status_summary,
       isDone ? completed : { pending: 'status.pending', 'in-progress': 'status.inProgress', ...completed },
+      whereOnlyOpen,
     ),
   }
 }
