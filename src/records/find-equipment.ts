@@ -47,8 +47,9 @@ export async function findEquipment(
     // One after the other: mostly the first word is the right one.
     const read = isId(word) ? await ask(getEquipment(word)) : undefined
     if (read?.equipment_id && (!strict || matches(read, word))) return read
-    const found = ((await ask(search(word)))?.rows ?? []).filter(({ equipment_id }) => equipment_id)
-    const match = found.find((listed) => matches(listed, word))
+    const isMatch = (listed: Equipment) => matches(listed, word)
+    const found = ((await ask(search(word, isMatch))) ?? []).filter(({ equipment_id }) => equipment_id)
+    const match = found.find(isMatch)
     if (match) return complete(match)
     if (found.length === 1) hit ??= found[0]
   }
@@ -83,5 +84,10 @@ const distinct = (words: readonly string[]) => [...new Set(words.map((word) => w
 /** These lead to other addresses. */
 const isId = (word: string) => word !== '.' && word !== '..'
 
-const search = (keyword: string) =>
-  getEquipments({ keyword, page: 1, page_size: 20, sort_by: 'equipment_id', order: 'asc' })
+/** Many may begin with the same number: what isn't among the first is looked for in a longer list. */
+async function search(keyword: string, isMatch: (listed: Equipment) => boolean): Promise<Equipment[]> {
+  const list = (page_size: number) =>
+    getEquipments({ keyword, page: 1, page_size, sort_by: 'equipment_id', order: 'asc' })
+  const { rows, more } = await list(20)
+  return more && !rows.some(isMatch) ? (await list(200)).rows : rows
+}

@@ -158,6 +158,18 @@ describe('findEquipment', () => {
     expect(await findEquipmentCalled('车间')).toMatchObject({ equipment_id: 'EQ-2', full: true })
   })
 
+  it('looks through more when many begin like the word', async () => {
+    const others = Array.from({ length: 30 }, (_, at) => ({
+      equipment_id: `EQ-${at}`,
+      asset_number: `A20${at}`,
+    }))
+    vi.mocked(getEquipments).mockImplementation(async ({ page_size = 0 } = {}) => {
+      const rows = [...others, lift].slice(0, page_size)
+      return { rows, more: rows.length === page_size }
+    })
+    expect(await findEquipment(['A2'], { matches })).toMatchObject({ equipment_id: 'EQ-2' })
+  })
+
   it('tells "could not ask" from "there is none"', async () => {
     vi.mocked(getEquipments).mockRejectedValueOnce(refusal(503))
     await expect(findEquipment(['x'], { matches })).rejects.toThrow('gone')
