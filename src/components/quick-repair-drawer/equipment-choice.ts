@@ -14,6 +14,9 @@ import { anyHolds } from '@/utils/text/match'
 
 const order = { sort_by: 'equipment_id', order: 'asc' }
 
+/** Results of which the server has more. */
+const cutOnes = new WeakSet<readonly Equipment[]>()
+
 /** By name, and by the numbers that stand on its plate. */
 export async function searchEquipment(text: string): Promise<Equipment[]> {
   const ask = (words: object) => getEquipments({ ...words, page: 1, page_size: 100, ...order })
@@ -29,7 +32,9 @@ export async function searchEquipment(text: string): Promise<Equipment[]> {
   if (!found.size && failure) throw failure.reason
   // Whoever types a number mostly means the one on the plate, and not part of a serial number.
   const isPlain = (row: Equipment) => anyHolds([row.equipment_id, equipmentTitle(row)], text)
-  return [...found.values()].sort((one, other) => Number(isPlain(other)) - Number(isPlain(one)))
+  const rows = [...found.values()].sort((one, other) => Number(isPlain(other)) - Number(isPlain(one)))
+  if (answers.some((answer) => answer.status === 'fulfilled' && answer.value.more)) cutOnes.add(rows)
+  return rows
 }
 
 const log = (text: string) => (error: unknown) =>
@@ -87,7 +92,9 @@ export function useEquipmentChoice() {
       if (busy.value) return translate(searches.value ? 'repair.searching' : 'common.loading')
       if (!count) return ''
       if (failed.value) return translate('repair.notAllFound')
-      if (searches.value) return translate('repair.found', { count })
+      if (searches.value) {
+        return translate('repair.found', { count: cutOnes.has(rows.value) ? `${count}+` : count })
+      }
       return translate(all.hasMore.value ? 'repair.loadMore' : 'repair.allLoaded', { count })
     }),
     async open() {

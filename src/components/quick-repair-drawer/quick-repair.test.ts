@@ -164,6 +164,17 @@ test('an equipment is found by its name and by its numbers, also when one of the
   await expect(searchEquipment('泵')).rejects.toThrow('no reply')
 })
 
+test.each([
+  [true, '搜索到 1+ 个设备'],
+  [false, '搜索到 1 个设备'],
+])('a search tells whether there is more than it found: %s', async (more, told) => {
+  api.getEquipments.mockResolvedValue({ rows: [crane], more })
+  const choice = effectScope().run(useEquipmentChoice)!
+  choice.text.value = '吊'
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(choice.foot.value).toBe(told)
+})
+
 test('equipment that was listed is found at once, and stays so while the server is silent', async () => {
   const listed = [crane, { equipment_id: 'EQ-2', name: '二号梯' }]
   api.getEquipments.mockResolvedValueOnce({ rows: listed }).mockReturnValue(new Promise(() => {}))
