@@ -2,6 +2,7 @@
 import { computed, readonly, ref, shallowRef } from 'vue'
 import { confirm, isOvertaken } from '@/composables/asking/confirm'
 import { useLoad, type Load } from '@/composables/reading/load'
+import { usePagedList, type PagedList } from '@/composables/reading/paged-list'
 import { failureWords } from '@/composables/writing/failure-words'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { deliver } from '@/notices/delivery'
@@ -10,33 +11,40 @@ import { toast } from '@/platform/messages/toast'
 import { assignee } from '@/records/orders'
 import type { TopNotice, WorkOrder } from '@/types'
 import { path } from '@/utils/server/address'
-import { apiRequest, getAssigneeOptions, getGroupWorkOrders, getWorkOrder } from '@/utils/api'
+import { apiRequest, getAssigneeOptions, getGroupWorkOrders, getWorkOrder, getWorkOrders } from '@/utils/api'
 import { getStoredUserId } from '@/utils/session/current-user'
 import { statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
-import { firstText, readList } from '@/utils/server/replies'
+import { firstText } from '@/utils/server/replies'
 import { soon } from '@/utils/within'
 import { readAssignees, type Assignee, type useStaff } from './people'
 import { checkQualification, isBlocking, isLacking, type Qualification } from './qualification'
-import { assigneeParams, foldUnassigned, titleOf, type UnassignedItem } from './unassigned'
+import {
+  assigneeParams,
+  foldUnassigned,
+  itemKey,
+  titleOf,
+  withoutCut,
+  type UnassignedItem,
+} from './unassigned'
 
 const t = (key: string, params = {}) => translate(`quickAssign.${key}`, params)
 const warn = (...parts: unknown[]) => writeLog('warn', 'pages/dispatch', '[QuickAssign]', ...parts)
 
-export const useUnassigned = () =>
-  useLoad(
-    async () =>
-      foldUnassigned(
-        readList<WorkOrder>(
-          await apiRequest('/api/v1/work-orders?status=pending&unassigned=true&page_size=50'),
-          ['items'],
-        ),
-      ),
-    {
-      failed: (error) => writeLog('error', 'pages/dispatch', '[QuickAssign] 加载工单失败:', error),
-    },
-  )
+export function useUnassigned() {
+  const list = usePagedList<WorkOrder>({
+    id: (order) => order.work_order_id,
+    load: (page) =>
+      getWorkOrders({ status: 'pending', unassigned: true, page_size: 50, ...(page > 1 && { page }) }),
+    failed: (error) => writeLog('error', 'pages/dispatch', '[QuickAssign] 加载工单失败:', error),
+  })
+  return {
+    ...list,
+    idOf: itemKey,
+    items: computed(() => foldUnassigned(withoutCut(list.rows.value, list.hasMore.value))),
+  }
+}
 
 interface Candidates {
   people: Assignee[]
@@ -158,7 +166,7 @@ function tellMyself(item: UnassignedItem): void {
   deliver(notice)
 }
 
-export function useAssigning(list: Pick<Load<UnassignedItem[]>, 'value' | 'set' | 'renew'>) {
+export function useAssigning(list: Pick<PagedList<WorkOrder>, 'update' | 'renew'>) {
   const write = useSureWrite<unknown>()
 
   /** A group is given away as a whole, also what isn't on its card: unless somebody else has a part of it already. */
@@ -204,8 +212,7 @@ export function useAssigning(list: Pick<Load<UnassignedItem[]>, 'value' | 'set' 
     if (userId === getStoredUserId()) tellMyself(item)
     toast(t('assignSuccess'), { icon: 'success' })
     // It no longer waits, whatever becomes of the next reading.
-    const shown = list.value.value
-    if (shown) list.set(shown.filter((other) => other.item_key !== item.item_key))
+    list.update((waiting) => waiting.filter((order) => itemKey(order) !== item.item_key))
     return true
   }
 

@@ -1,6 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
 import { beforeEach, describe, expect, it, test, vi } from 'vitest'
-import { effectScope, ref, shallowRef } from 'vue'
+import { effectScope, ref } from 'vue'
 import { openQuestion } from '@/composables/asking/confirm'
 import { mountScreen } from '@/platform/test-screen'
 import { shownToast } from '@/platform/messages/toast'
@@ -11,9 +11,10 @@ import {
   getGroupWorkOrders,
   getPendingCrossTenantDispatches,
   getWorkOrder,
+  getWorkOrders,
 } from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
-import { useAssigning, useChoice, type Choice } from './assign'
+import { useAssigning, useChoice, useUnassigned, type Choice } from './assign'
 import { countIn, isAnswered, useIncoming, type Dispatch } from './incoming'
 import { useStaff } from './people'
 import { isBlocking, isLacking } from './qualification'
@@ -26,6 +27,7 @@ vi.mock('@/utils/api', async (original) => ({
   getGroupWorkOrders: vi.fn(),
   getPendingCrossTenantDispatches: vi.fn(),
   getWorkOrder: vi.fn(),
+  getWorkOrders: vi.fn(),
 }))
 
 beforeEach(() => vi.clearAllMocks())
@@ -88,6 +90,33 @@ describe('waiting work', () => {
     expect(assigneeParams(group)).toMatchObject({ department_id: 'D-1', equipment_id: 'EQ-root' })
     expect(assigneeParams(single)).toMatchObject({ department_id: 'D-2', equipment_id: 'EQ-part' })
   })
+})
+
+test('all work that waits can be reached, and a group shows when all of it is there', async () => {
+  const made = (id: string, minute: number, hierarchy_group_id?: string) =>
+    order(id, { created_at: `2026-03-01T08:0${minute}:00Z`, hierarchy_group_id })
+  // The server makes several groups at a time.
+  const pages = [
+    [made('1', 3, 'HG-1'), made('2', 2), made('3', 1, 'HG-2'), made('4', 1, 'HG-3')],
+    [made('5', 1, 'HG-2'), made('6', 0)],
+  ]
+  vi.mocked(getWorkOrders).mockImplementation(async ({ page = 1 } = {}) => ({
+    rows: pages[page - 1]!,
+    more: page === 1,
+  }))
+  const list = effectScope().run(useUnassigned)!
+  const shown = () => list.items.value.map((item) => [item.item_key, item.work_order_count])
+  await list.load()
+  expect(shown()).toEqual([
+    ['group:HG-1', 1],
+    ['single:2', undefined],
+  ])
+  await list.more()
+  expect(shown().slice(2)).toEqual([
+    ['group:HG-2', 2],
+    ['group:HG-3', 1],
+    ['single:6', undefined],
+  ])
 })
 
 test('a grouped dispatch counts as many as it holds, in each state', () => {
@@ -174,18 +203,15 @@ describe('giving work away', () => {
   const [item, other] = foldUnassigned([order('1'), order('2')])
   const renew = vi.fn()
   async function give(given = item!) {
-    const list = {
-      value: shallowRef([given, other!]),
-      set: (next: UnassignedItem[]) => (list.value.value = next),
-      renew,
-    }
-    const assign = effectScope().run(() => useAssigning(list))!
+    let left: WorkOrder[] = [...(given.work_orders ?? [given]), other!]
+    const update = (change: (orders: WorkOrder[]) => WorkOrder[]) => void (left = change(left))
+    const assign = effectScope().run(() => useAssigning({ update, renew }))!
     const choice = { check: async () => null, chosen: ref('U-1'), person: ref(null) } as unknown as Choice
     const asked = assign(given, choice)
     await vi.waitFor(() => expect(openQuestion.value).not.toBeNull())
     await openQuestion.value!.answer(true)
     await asked
-    return list.value.value
+    return left
   }
 
   it('takes nothing away from somebody to whom a colleague has given it meanwhile', async () => {

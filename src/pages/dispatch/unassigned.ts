@@ -12,6 +12,10 @@ export interface UnassignedItem extends WorkOrder {
   work_order_count?: number
 }
 
+/** Of the entry in which an order stands. */
+export const itemKey = ({ hierarchy_group_id, work_order_id }: WorkOrder) =>
+  hierarchy_group_id ? `group:${hierarchy_group_id}` : `single:${work_order_id}`
+
 export const titleOf = (item: UnassignedItem) =>
   firstText(item, ['title', 'equipment_name', 'hierarchy_group_id', 'work_order_id'])
 
@@ -51,7 +55,7 @@ function groupOf(orders: readonly WorkOrder[]): UnassignedItem {
     firstText(root, [field]) || orders.map((order) => firstText(order, [field])).find(Boolean) || ''
   return {
     ...item,
-    item_key: `group:${first.hierarchy_group_id}`,
+    item_key: itemKey(first),
     is_hierarchy: true,
     title: firstText(first, ['title', 'hierarchy_plan_name', 'equipment_name', 'hierarchy_group_id']),
     hierarchy_plan_name: any('hierarchy_plan_name'),
@@ -69,6 +73,17 @@ function groupOf(orders: readonly WorkOrder[]): UnassignedItem {
   }
 }
 
+/**
+ * A group at the end of a page may go on in the next one, and is left out until all of it is there. What was made at the
+ * same time comes in any order.
+ */
+export function withoutCut(rows: readonly WorkOrder[], hasMore: boolean): readonly WorkOrder[] {
+  if (!hasMore) return rows
+  const end = rows.at(-1)?.created_at
+  const cut = new Set(rows.filter((row) => row.created_at === end).map((row) => row.hierarchy_group_id))
+  return rows.filter(({ hierarchy_group_id }) => !hierarchy_group_id || !cut.has(hierarchy_group_id))
+}
+
 /** Newest first; of the same time a group goes before single orders. */
 export function foldUnassigned(rows: readonly WorkOrder[]): UnassignedItem[] {
   const groups = new Map<string, WorkOrder[]>()
@@ -76,7 +91,7 @@ export function foldUnassigned(rows: readonly WorkOrder[]): UnassignedItem[] {
   for (const row of rows) {
     const id = row.hierarchy_group_id
     if (id) groups.set(id, [...(groups.get(id) ?? []), row])
-    else singles.push({ ...row, item_key: `single:${row.work_order_id}`, is_hierarchy: false })
+    else singles.push({ ...row, item_key: itemKey(row), is_hierarchy: false })
   }
   return [...[...groups.values()].map(groupOf), ...singles].toSorted(
     (one, other) => madeAt(other) - madeAt(one),
