@@ -1,18 +1,21 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import * as bus from '@/platform/bus'
 import * as http from '@/platform/network/http'
 import * as pages from '@/platform/screens/pages'
 import * as store from '@/platform/storage/store'
 import { deepLinkTarget, openHome } from '@/entry/deep-link'
 import { resumeSession } from '@/entry/session-start'
+import { MobileTenant } from '@/utils/mobile-tenant'
+import { can } from '@/utils/permissions'
 import { startApp } from './start'
 
-const device = vi.hoisted(() => ({ launchedWith: '', open: (_link: string) => {}, top: 'login' }))
+const device = vi.hoisted(() => ({ launchedWith: '', open: (_link: string) => {}, show() {}, top: 'login' }))
 
 vi.mock('@/platform/screens/lifecycle', () => ({
   inForeground: () => true,
   launchArgument: () => device.launchedWith,
   onLaunchArgument: (listener: (link: string) => void) => (device.open = listener),
-  onShow: () => {},
+  onShow: (listener: () => void) => (device.show = listener),
   onHide: () => {},
 }))
 vi.mock('@/platform/network/http', () => ({ request: vi.fn() }))
@@ -113,4 +116,40 @@ test('a session that ends while home opens leaves nobody waiting at the sign-in 
   await vi.advanceTimersByTimeAsync(100)
   expect(pages.replaceAll).toHaveBeenLastCalledWith('login')
   expect(await isHome).toBe(false)
+})
+
+test('rights are read again for another tenant and after ten minutes; who refuses them ends nothing', async () => {
+  let permissions = ['quotation:view']
+  const me = vi.fn(async () => ({
+    status: 200,
+    headers: {},
+    body: { user_id: 'U-1', permissions } as object,
+  }))
+  vi.mocked(http.request).mockImplementation(({ url }) => (url.endsWith('/me') ? me() : answer(200)()))
+  // The apps of the tests above hear of it, too.
+  bus.off('tenant-switched')
+  startApp()
+  await vi.advanceTimersByTimeAsync(1000)
+  const restarted = vi.fn()
+  const stop = bus.on('ws-auth-changed', restarted)
+  const mayNow = async () => {
+    await vi.advanceTimersByTimeAsync(100)
+    return [can('quotation:view'), me.mock.calls.length]
+  }
+  permissions = []
+  device.show()
+  expect(await mayNow()).toEqual([true, 1])
+  vi.setSystemTime(Date.now() + 600_000)
+  device.show()
+  expect(await mayNow()).toEqual([false, 2])
+  permissions = ['quotation:view']
+  await MobileTenant.switchTenant('T-2')
+  expect(await mayNow()).toEqual([true, 3])
+  me.mockImplementation(answer(403))
+  await MobileTenant.switchTenant('T-3')
+  expect(await mayNow()).toEqual([true, 4])
+  // It would take what came meanwhile for known.
+  expect(restarted).not.toHaveBeenCalled()
+  expect([device.top, store.get('kalvio_token')]).toEqual(['index', 'T'])
+  stop()
 })

@@ -111,6 +111,9 @@ export function startApp(): void {
   })
   // After a start and a sign-in home stands.
   watch(isAtSignIn, sendInspectionsSoon)
-  bus.on('tenant-switched', sendInspectionsSoon)
+  bus.on('tenant-switched', () => {
+    checkAgain(0)
+    sendInspectionsSoon()
+  })
   if (inForeground()) show()
 }

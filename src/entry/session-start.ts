@@ -30,20 +30,21 @@ export async function enterHome(): Promise<boolean> {
   }
 }
 
-let isUnchecked = false
+/** When the server was asked last who is at work, and what they may do. A sign-in tells it, too. 0: it hasn't answered. */
+let checkedAt = Date.now()
 
 async function check(): Promise<'valid' | 'over' | 'unknown'> {
-  isUnchecked = false
+  checkedAt = Date.now()
   const found = await MobileAuth.checkSession()
-  isUnchecked ||= found === 'unknown'
+  if (found === 'unknown') checkedAt = 0
   // The sign-in screen opens by itself, but doesn't say why.
   if (found === 'over' && !isAtSignIn()) toast(translate('common.sessionExpired'))
   return found
 }
 
-/** For when the server may be within reach again: asks what the start could not find out. */
-export function checkAgain(): void {
-  if (isUnchecked && MobileAuth.getToken()) void check()
+/** Asks again what is older than `maxAge` ms, or could not be found out: rights change during the day. */
+export function checkAgain(maxAge = 600_000): void {
+  if (Math.abs(Date.now() - checkedAt) >= maxAge && MobileAuth.getToken()) void check()
 }
 
 let running: Promise<boolean> | undefined

@@ -171,7 +171,7 @@ export function stopNotificationSocket(): void {
   bus.emit('ws-status-changed', false)
 }
 
-/** Another user, or the same one with a new session: both roads start afresh. */
+/** Another user or tenant, or a new session: both roads start afresh. What is there already is no news. */
 export function restartRealtime(): void {
   stopNotificationSocket()
   socketStoppedByUser = false
@@ -227,6 +227,7 @@ export async function pollNotifications(prime: boolean): Promise<void> {
 export function listenToRealtimeEvents(): Off {
   const ends = [
     bus.on('ws-auth-changed', restartRealtime),
+    bus.on('tenant-switched', restartRealtime),
     bus.on('ws-toggle', () => {
       if (notificationSocket) {
         stopNotificationSocket()
@@ -236,12 +237,6 @@ export function listenToRealtimeEvents(): Off {
       startNotificationPoll()
     }),
     bus.on('ws-status-query', () => bus.emit('ws-status-changed', hasSocket())),
-    // What the new tenant already holds is no news: it is taken note of at once, so that all later ones are.
-    bus.on('tenant-switched', () => {
-      pollPrimed = false
-      currentPoll = null
-      if (pollTimer) void pollNotifications(true)
-    }),
   ]
   return () => ends.forEach((end) => end())
 }

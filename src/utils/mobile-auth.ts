@@ -7,7 +7,7 @@ import * as store from '@/platform/storage/store'
 import { toast } from '@/platform/messages/toast'
 import type { User } from '@/types'
 import { query } from './server/address'
-import { storedUser, userIdIn } from './session/current-user'
+import { getStoredUserId, isAtSignIn, storedUser, userIdIn } from './session/current-user'
 import { statusOf } from './server/failure'
 import { translate } from './i18n'
 import { writeLog } from './log'
@@ -31,15 +31,17 @@ let firstBeat: ReturnType<typeof setTimeout> | undefined
 /** False when the phone has no room for it: nobody is signed in then. */
 const setToken = (token: string): boolean => store.set('kalvio_token', token)
 
-/** Everybody who serves the user hears of it, the realtime connection above all. */
+/** Everybody who serves the user hears of another one, the realtime connection above all. */
 function setUser(user: User): boolean {
+  const isOther = userIdIn(user) !== getStoredUserId()
   const isKept = store.set('kalvio_user', JSON.stringify(user))
-  bus.emit('ws-auth-changed')
+  if (isOther) bus.emit('ws-auth-changed')
   return isKept
 }
 
 /** Views that ask for a right follow its changes: a slow check brings them when home is open already. */
 const rightsVersion = ref(0)
+store.onChange('kalvio_permissions', () => (rightsVersion.value += 1))
 
 function getPermissions(): string[] {
   void rightsVersion.value
@@ -113,7 +115,8 @@ async function checkSession(): Promise<'valid' | 'over' | 'unknown'> {
   } catch (error) {
     log('error', '[Auth] 验证 token 失败:', error)
     const status = statusOf(error)
-    if (status === 403 && storedToken() === token) leave()
+    // While somebody is at work, it is the tenant that is refused.
+    if (status === 403 && storedToken() === token && isAtSignIn()) leave()
     return (status === 401 || status === 403) && !storedToken() ? 'over' : 'unknown'
   }
 }

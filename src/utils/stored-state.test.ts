@@ -41,6 +41,10 @@ it('lets views follow when a right is given or taken', () => {
     return isShown.value
   })
   expect(shown).toEqual([true, false])
+  // By another tab.
+  localStorage.setItem('kalvio_permissions', JSON.stringify('["quotation:view"]'))
+  store.catchUp()
+  expect(isShown.value).toBe(true)
 })
 
 it('forgets short-lived notes in time, and keeps them apart by user', () => {

@@ -2,6 +2,7 @@ import { defineComponent, h, nextTick, ref, type ComputedRef } from 'vue'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { mountScreen } from '@/platform/test-screen'
 import { tellChanged, whileSaving } from '@/utils/changes'
+import { MobileAuth } from '@/utils/mobile-auth'
 import { useReload, type ReloadOptions } from './reload'
 
 it('reads on each return to the screen, also what a part reads that came late', async () => {
@@ -55,6 +56,19 @@ describe('what a notice or the end of a write names', () => {
     expect(renew).toHaveBeenCalledOnce()
     screen.uncover()
     expect(renew).toHaveBeenCalledTimes(2)
+    screen.close()
+  })
+
+  it('is read again with other rights, and not with the same', async () => {
+    MobileAuth.setPermissions(['a', 'b'])
+    const { renew, screen } = open({})
+    const reads = []
+    for (const rights of [['b', 'a'], ['a']]) {
+      MobileAuth.setPermissions(rights)
+      await vi.advanceTimersByTimeAsync(1000)
+      reads.push(renew.mock.calls.length)
+    }
+    expect(reads).toEqual([0, 1])
     screen.close()
   })
 

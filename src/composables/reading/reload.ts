@@ -1,10 +1,11 @@
-import { computed, onScopeDispose, ref, type ComputedRef, type Ref } from 'vue'
+import { computed, onScopeDispose, ref, watch, type ComputedRef, type Ref } from 'vue'
 import { patience } from '@/platform/patience'
 import { usePage } from '@/platform/screens/pages'
 import * as store from '@/platform/storage/store'
 import { system } from '@/platform/device/system'
 import type { ServerList } from '@/types'
 import { isBeingSaved } from '@/utils/changes'
+import { MobileAuth } from '@/utils/mobile-auth'
 import { within } from '@/utils/within'
 import { useBus } from '@/platform/bus'
 import { usePause } from './pause'
@@ -26,9 +27,9 @@ export interface ReloadOptions {
 }
 
 /**
- * Reads a screen's data again by itself: for another tenant, when a notice or the end of a write names its lists or its
- * record (`utils/changes`), on return to the screen, and when the network is back after a failure. Many changes at a time
- * are read once. The first load stays the screen's own.
+ * Reads a screen's data again by itself: for another tenant, with other rights, when a notice or the end of a write names
+ * its lists or its record (`utils/changes`), on return to the screen, and when the network is back after a failure. Many
+ * changes at a time are read once. The first load stays the screen's own.
  */
 export function useReload(
   data: Reloadable,
@@ -56,12 +57,15 @@ export function useReload(
   }
   // A covered screen follows when it is shown again: nobody could tell whose failure it reports.
   const pause = usePause(() => page.isShowing() && again('renew'))
-
-  useBus('records-changed', (names) => {
-    if (!names.some((name) => name && (name === id() || (lists as readonly string[]).includes(name)))) return
+  function change(): void {
     isChanged.value = true
     pause.begin()
+  }
+
+  useBus('records-changed', (names) => {
+    if (names.some((name) => name && (name === id() || (lists as readonly string[]).includes(name)))) change()
   })
+  watch(() => MobileAuth.getPermissions().toSorted().join(), change)
   page.onShow(() => {
     // Less than none when the phone's clock was ahead then.
     const age = Math.abs(Date.now() - loadedAt)

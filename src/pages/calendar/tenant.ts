@@ -1,6 +1,5 @@
 import { toast } from '@/platform/messages/toast'
 import { translate } from '@/utils/i18n'
-import { MobileAuth } from '@/utils/mobile-auth'
 import { MobileTenant } from '@/utils/mobile-tenant'
 
 /**
@@ -18,6 +17,5 @@ export async function hasTenant(): Promise<boolean> {
   if (others.length || !tenant_id || tenant_id === MobileTenant.getTenantId()) return true
   if (!(await MobileTenant.switchTenant(tenant_id, tenant_name, tenant_code))) return true
   toast(translate('calendar.autoSwitchedTenant'), { icon: 'success', duration: 1200 })
-  void MobileAuth.checkSession()
   return false
 }

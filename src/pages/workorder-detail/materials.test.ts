@@ -16,6 +16,7 @@ vi.mock('@/utils/api', () => ({
 }))
 vi.mock('@/utils/mobile-auth', () => ({
   MobileAuth: {
+    getPermissions: () => [],
     hasPermission: () => true,
     get: async () => [
       {
