@@ -59,10 +59,10 @@ async function submitGroup(page: Page) {
   await untilTold(page, '装备组提交成功（4/4）')
 }
 
-/** The machine's own order, as the server has it then. */
-async function submitted(server: Server) {
+/** The order of the machine itself, or of a part, as the server has it then. */
+async function submitted(server: Server, name = '立式加工中心') {
   const { items: orders } = await server.read(
-    'work-orders?search=JC-01 立式加工中心 月度点检&include_hierarchy_children=true',
+    `work-orders?search=JC-01 ${name} 月度点检&include_hierarchy_children=true`,
   )
   const { work_order_id } = orders.find((one: { is_completed?: boolean }) => one.is_completed)
   const { items } = await server.read(`work-orders/${work_order_id}/checklist`)
@@ -173,6 +173,7 @@ test('a group is filled in without a network, survives a closed app, and is subm
   await again.getByRole('button', { name: '整组提交(1/4)' }).tap({ force: true })
   await expect(again.getByText('「外观与焊缝」')).toBeVisible()
   await expect(again.getByText('2 / 4')).toBeVisible()
+  await writeRemark(again, '外观与焊缝', '远处可见漏油')
 
   await markParts(again, '主轴', '刀库', '液压系统')
   await submitGroup(again)
@@ -181,6 +182,9 @@ test('a group is filled in without a network, survives a closed app, and is subm
 
   const { work_order_id, items } = await submitted(server)
   expect(items.find((one: { title: string }) => one.title === '制动间隙').result_value).toBe('0.9')
+  // What was seen of a part that nobody got to.
+  const spindle = await submitted(server, '主轴')
+  expect(spindle.items.map((one: { remark?: string }) => one.remark)).toContain('远处可见漏油')
   // One photo and one signature, each once.
   expect(await server.read(`work-orders/${work_order_id}/attachments`)).toHaveLength(2)
 })

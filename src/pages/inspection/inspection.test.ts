@@ -399,13 +399,42 @@ it('takes the mark of an order that nobody got to away with the first answer, al
     mark: { reason: '设备停在高处' },
     items: [{ verdict: 'na' }, { verdict: 'na' }, {}],
   })
-  expect(await again.send()).toBe('nothing')
+  expect(await again.send()).toBe('sent')
+  expect(api.saveChecklistDraft.mock.lastCall![1].checklist[0]).toMatchObject({ result_value: 'seen' })
+  expect(again.state.mark?.reason).toBe('设备停在高处')
   setVerdict(again.state.items[1]!, 'normal')
   await nextTick()
   expect(again.state.mark?.reason).toBe('')
   expect(values(again)).toEqual(['seen', '正常', ''])
   expect(again.state.items.map((item) => item.verdict)).toEqual([undefined, 'normal', undefined])
 })
+
+it.each(['open', 'closed'])(
+  'sends what was entered in an order that nobody got to, and keeps the mark: %s',
+  async (how) => {
+    const inspection = enterInspection(id, owner)
+    await openInspection(inspection)
+    const [first, second] = inspection.state.items
+    first!.photos = [{ url: 'local://6/f.jpg' }]
+    inspection.markNa('设备停在高处')
+    Object.assign(second!, { remark: '漏油', notes: '漏油' })
+    await (how === 'open' ? inspection.save() : leaveInspection(inspection))
+    const settle = () => sendAnswers(id, owner, { again: true, refused: true })
+    api.uploadWorkOrderFile.mockImplementationOnce(lost).mockResolvedValue({ url: '/media/f.jpg' })
+    api.saveChecklistDraft.mockImplementation(async (_: string, body: object) => {
+      api.getChecklistDraft.mockResolvedValue(JSON.parse(JSON.stringify(body)))
+    })
+    expect([await settle(), await settle(), await settle()]).toEqual(['waiting', 'sent', 'nothing'])
+    expect(api.saveChecklistDraft.mock.calls).toMatchObject([
+      [id, { checklist: [{ photo_urls: ['/media/f.jpg'] }, { remark: '漏油' }, { remark: '' }] }],
+    ])
+    expect(await loadDraft(id, owner)).toMatchObject({
+      synced: false,
+      draft: { mark: { reason: '设备停在高处' } },
+    })
+    if (how === 'open') await leaveInspection(inspection)
+  },
+)
 
 it('takes a mark away when a colleague had got there, and keeps one that was set all the same', async () => {
   const seen = { ...text(1, 'seen'), _entries: { 'value colleague': { at: 1, says: 'seen' } } }

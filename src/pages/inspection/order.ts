@@ -247,10 +247,6 @@ export function createInspection(
   async function sendNow(): Promise<Sending> {
     next = undefined
     if (!isOpen() || !state.items.length) return 'nothing'
-    if (reason()) {
-      inspection.merge(await askServerDraft(id))
-      if (reason()) return 'nothing'
-    }
     const { failed } = await uploadWaiting(id, state.items)
     if (failed) {
       const stored = await store()
@@ -263,8 +259,12 @@ export function createInspection(
     if (kept) takeStored(kept.draft)
     inspection.merge(server)
     // Refused ones, now or before, and those that were taken meanwhile: they are on this phone alone.
-    const left = () => (hasLocalPictures(state.items) ? 'waiting' : 'same')
-    if (!unkept && !lacksNews() && kept?.synced !== false) return left()
+    const left = () => {
+      if (hasLocalPictures(state.items)) return 'waiting'
+      return reason() ? 'nothing' : 'same'
+    }
+    // A mark is on this phone alone: its draft never counts as sent.
+    if (!unkept && !lacksNews() && (reason() || kept?.synced !== false)) return left()
     // What the phone has no room for goes out all the same.
     const stored = (await store(server?.checklist).catch(() => null)) ?? { draft: present(), synced: false }
     const isNews = lacksNews()
@@ -273,8 +273,8 @@ export function createInspection(
       for (const [key, item] of byKey(stored.draft.checklist)) sent.set(key, item._entries as Entries)
     }
     const how = left()
-    await noteSent(id, owner, stored, how === 'waiting' ? photosWait : undefined)
-    return isNews && how === 'same' ? 'sent' : how
+    if (!reason()) await noteSent(id, owner, stored, how === 'waiting' ? photosWait : undefined)
+    return isNews && how !== 'waiting' ? 'sent' : how
   }
 
   // --- What the user does

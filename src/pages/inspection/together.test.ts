@@ -126,7 +126,6 @@ it.each([
         if (tab.state.phase !== 'ready') await deeds.restart!(tab, index)
       }
       for (const tab of [...tabs, ...tabs, ...tabs, ...tabs, ...tabs]) {
-        tab.clearNa()
         await tab.save()
         await send(tab)
       }
@@ -136,6 +135,7 @@ it.each([
       for (const [at, item] of items.entries())
         if (isWhole && witness.isAnswered(at)) expect(item._auto, told).toBe(false)
       for (const tab of tabs) {
+        tab.clearNa()
         if (items.length) expect(tab.state.items.map(textOf), told).toEqual(items.map(textOf))
         await tab.close()
       }
