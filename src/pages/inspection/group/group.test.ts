@@ -18,6 +18,8 @@ import {
   type Child,
 } from './child'
 import { changeMark, loadDraft } from '../saving/draft-store'
+import { enterInspection, leaveInspection } from '../opened'
+import { openInspection } from '../opening'
 import { createGroup, type Group } from './group'
 import GroupDrawer from './GroupDrawer.vue'
 
@@ -182,6 +184,32 @@ it('a group that a colleague has submitted keeps no mark, on the screen or on th
   await group.complete()
   await vi.waitFor(() => expect(group.children.map(({ na }) => na)).toEqual(['', '']))
   expect(await loadDraft('M-2', owner)).toBeNull()
+})
+
+it('a group that was filled in here ends when a colleague submits it, also the order on the screen, but not while this phone does', async () => {
+  const orders = ['F-1', 'F-2'].map(
+    (id) => ({ work_order_id: id, status: 'in-progress', draft_completed: true }) as WorkOrder,
+  )
+  let status = 'in-progress'
+  vi.mocked(api.getGroupWorkOrders).mockImplementation(async () => orders.map((one) => ({ ...one, status })))
+  vi.mocked(api.getWorkOrder).mockImplementation(async (id) => ({ work_order_id: id, status }) as WorkOrder)
+  vi.mocked(api.getWorkOrderChecklist).mockResolvedValue([{ item_id: 1, type: 'text', value: '好' }])
+  const open = enterInspection('F-1', currentOwner())
+  await openInspection(open)
+  const wanted = { workOrderId: '', isBatch: true, groupId: 'G-F', groupName: '', workOrderIds: [] }
+  const group = createGroup(wanted, open.owner, (id) => (id === open.id ? open : undefined))
+  open.listen(group.follow)
+  await group.load()
+  expect(group.canSubmit.value).toBe(true)
+  status = 'completed'
+  open.state.submitting = true
+  await group.complete()
+  expect(group.canSubmit.value).toBe(true)
+  open.state.submitting = false
+  await group.complete()
+  await vi.waitFor(() => expect(open.readOnly).toBe(true))
+  expect(group.children.map(({ record }) => record?.status)).toEqual(['completed', 'completed'])
+  await leaveInspection(open)
 })
 
 it('has the reason for a mark again after a stray tap', async () => {

@@ -73,11 +73,11 @@ export function createGroup(
     void readAgain(id)
   }
 
-  /** The app may have been closed while the group was submitted: its drafts can't be finished any more. */
+  /** Somebody has submitted it, or the app was closed meanwhile: what shows it as open can't be finished any more. */
   async function settleFinished({ id, record }: Child): Promise<void> {
     if (!isFinishedOrder(record)) return
-    const stored = await loadDraft(id, owner)
-    if (!stored || isFinishedOrder(stored.draft.workOrder)) return
+    const order = find(id)?.state.order ?? (await loadDraft(id, owner))?.draft.workOrder
+    if (order === undefined || isFinishedOrder(order)) return
     await meetCompletion(id, owner).catch((error: unknown) => log('draft not settled:', id, error))
   }
 
@@ -102,7 +102,8 @@ export function createGroup(
     if (!child || !record) return
     child.record = record
     // One that was open before takes in what the server has.
-    const taken = find(id) ? sendQuietly(id, owner, { again: true }) : settleFinished(child)
+    const isOpen = find(id) && !isFinishedOrder(record)
+    const taken = isOpen ? sendQuietly(id, owner, { again: true }) : settleFinished(child)
     void taken.then(() => readAgain(id))
   }
 
@@ -134,13 +135,14 @@ export function createGroup(
       const found = await askGroup(groupId).catch((error: unknown) =>
         log('group not completed:', groupId, error),
       )
-      if (!found) return
+      // What this phone is submitting isn't somebody else's.
+      if (!found || children.some(({ id }) => find(id)?.state.submitting)) return
       await add(found)
       for (const child of found) {
         const known = childOf(child.id)
-        // A mark counts as complete, too, until somebody has submitted the order.
-        const isOutdated = !known?.complete || (known.na !== '' && isFinishedOrder(child.record))
-        if (child.complete && isOutdated) renew(child)
+        // What is filled in or marked counts as complete, too, until somebody has submitted the order.
+        const isSubmitted = isFinishedOrder(child.record) && !isFinishedOrder(known?.record ?? null)
+        if (child.complete && (!known?.complete || isSubmitted)) renew(child)
       }
     },
 
