@@ -18,6 +18,8 @@ const api = vi.hoisted(() => ({
   getWorkOrderChecklist: vi.fn(),
   getChecklistDraft: vi.fn(),
   saveChecklistDraft: vi.fn(),
+  getWorkOrderAttachments: vi.fn(),
+  uploadWorkOrderFile: vi.fn(),
 }))
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...api }))
 vi.mock('@/composables/asking/confirm', () => ({ confirm: vi.fn() }))
@@ -179,12 +181,23 @@ describe('a submission', () => {
     ).toEqual([])
   })
 
-  it('sends what was entered also when the server refuses to tell whether it is completed', async () => {
-    api.getWorkOrder.mockReset().mockRejectedValue(new RequestError('no right', 403))
-    api.completeWorkOrderChecklist.mockResolvedValue({ success: true })
-    expect((await submit()).told).toBe('点检已提交')
-    expect(api.saveChecklistDraft).toHaveBeenCalledOnce()
-  })
+  it.each([403, 500])(
+    'carries everything itself when the server tells nobody whether the order is completed: %s',
+    async (status) => {
+      api.getWorkOrder.mockReset().mockRejectedValue(new RequestError('no answer', status))
+      api.getWorkOrderAttachments.mockResolvedValue([])
+      inspection.state.items[0]!.photos = [{ url: `local://${status}/a.jpg` }]
+      api.uploadWorkOrderFile.mockRejectedValueOnce(new RequestError('no network'))
+      expect((await submit()).told).toBe('提交失败，请检查网络后重试')
+      api.uploadWorkOrderFile.mockResolvedValue({ url: '/media/a.jpg' })
+      const remark = { 'remark colleague': { at: 1, says: '漏油' } }
+      api.getChecklistDraft.mockResolvedValue({ checklist: [{ item_id: 1, _entries: remark }] })
+      api.completeWorkOrderChecklist.mockResolvedValue({ success: true })
+      expect(await submit()).toEqual({ told: '点检已提交', draft: null })
+      const [, { checklist }] = api.completeWorkOrderChecklist.mock.lastCall!
+      expect(checklist).toMatchObject([{ value: '好', remark: '漏油', photo_urls: ['/media/a.jpg'] }])
+    },
+  )
 
   it.each([
     [2, '点检已提交 · 工时记录为 2 h'],

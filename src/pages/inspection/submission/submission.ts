@@ -18,7 +18,7 @@ import type { InspectionCore } from '../screen'
 import { meetCompletion, meetRefusal, sendAnswers } from '../opened'
 import { isFinishedOrder, type Inspection } from '../order'
 import { loadDraft } from '../saving/draft-store'
-import type { Sending } from '../saving/sending'
+import { askServerDraft } from '../saving/sending'
 import { tellSubmittedElsewhere } from '../saving/telling'
 import { askHours, otherHours } from './hours'
 import { itemsWithRefusedPhotos, refusedPhotoText } from '../checklist/refused-photos'
@@ -38,18 +38,19 @@ function tellReasons(reasons: readonly string[]): Promise<unknown> {
 /** What was entered last may still be on its way, to a server that is silent: nobody waits for one request after another. */
 const longestSave = 60_000
 /** Pictures may take their time on a weak line. */
-export const untilSent = (items: readonly ChecklistItem[], sending: Promise<Sending>): Promise<Sending> =>
+export const untilSent = <T>(items: readonly ChecklistItem[], sending: Promise<T>): Promise<T> =>
   hasPendingInspectionPhotos(items) ? sending : within(longestSave, sending)
 
 /** Others may have gone on since the order was opened: what they have found belongs into it. */
 async function settle(inspection: Inspection): Promise<boolean> {
   const { id, owner, state } = inspection
-  const sending = sendAnswers(id, owner, { again: true, refused: true }).catch((error: unknown) => {
-    // Answers and photos go out also where only the question before them is refused.
-    if (isRefusal(statusOf(error))) return inspection.send()
-    throw error
+  const sending = sendAnswers(id, owner, { again: true, refused: true }).catch(async (error: unknown) => {
+    if ([undefined, 401].includes(statusOf(error))) throw error
+    // Nobody tells whether it is completed, or takes a draft: the submission carries the answers, too.
+    await inspection.upload()
+    inspection.merge(await askServerDraft(id))
   })
-  const sent = await untilSent(state.items, sending).catch((error: unknown) => {
+  await untilSent(state.items, sending).catch((error: unknown) => {
     // Where drafts are refused, nobody else has one either.
     if (!isRefusal(statusOf(error))) throw error
   })
@@ -57,7 +58,7 @@ async function settle(inspection: Inspection): Promise<boolean> {
   const refused = itemsWithRefusedPhotos(state.items)
   const reasons = refused.length ? refused.map(refusedPhotoText) : getSubmitBlockReasons(state.items)
   if (reasons.length) void tellReasons(reasons)
-  else if (sent === 'waiting') throw new Error('pictures are still on the phone')
+  else if (hasPendingInspectionPhotos(state.items)) throw new Error('pictures are still on the phone')
   return !reasons.length
 }
 
