@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { shallowRef } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
 import { shownToast } from '@/platform/messages/toast'
+import { noteServerTime } from '@/platform/network/server-clock'
 import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { readChecklist } from '../checklist/reading'
@@ -198,6 +199,15 @@ describe('a submission', () => {
       expect(checklist).toMatchObject([{ value: '好', remark: '漏油', photo_urls: ['/media/a.jpg'] }])
     },
   )
+
+  it('is dated by the clock of the server: that of a phone may be hours off', async () => {
+    noteServerTime('Tue, 06 Jan 2026 08:00:00 GMT')
+    api.completeWorkOrderChecklist.mockResolvedValue({ success: true })
+    await submit()
+    const [, { completed_at }] = api.completeWorkOrderChecklist.mock.lastCall!
+    expect(completed_at).toMatch(/^2026-01-06T08:00/)
+    noteServerTime(new Date().toUTCString())
+  })
 
   it.each([
     [2, '点检已提交 · 工时记录为 2 h'],
