@@ -81,6 +81,8 @@ export interface SendOptions {
   again?: boolean
   /** Also photos that the server has refused before. */
   refused?: boolean
+  /** Hears why the server takes nothing from this user. */
+  denied?(error: unknown): void
 }
 
 /**
@@ -158,7 +160,8 @@ export async function sendQuietly(id: string, owner: Owner, options?: SendOption
   } catch (error) {
     log('draft not sent:', id, error)
     if (!isRefusal(statusOf(error))) tryAgain()
-    await meetRefusal(id, owner, error)
+    const isCompleted = await meetRefusal(id, owner, error)
+    if (statusOf(error) === 403 && !isCompleted) options?.denied?.(error)
     return false
   }
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { defineComponent } from 'vue'
+import { defineComponent, watch } from 'vue'
 import { RequestError } from '@/utils/server/request-error'
 import { dice, pass, wait } from '@/platform/test-chance'
 import type { TestScreen } from '@/platform/test-screen'
@@ -16,7 +16,7 @@ const questions = [
 ]
 
 /** Keeps the last draft that has come, whatever it lacks. */
-const server = { draft: '{}', files: [] as object[], random: dice(1), isQuiet: false }
+const server = { draft: '{}', files: [] as object[], random: dice(1), isQuiet: false, mayDraft: true }
 
 /** A request that takes its time, and may get lost on either way, or arrive when nobody waits for it any more. */
 async function ask<T>(phone: { online: boolean }, work: () => T): Promise<T> {
@@ -39,6 +39,11 @@ async function ask<T>(phone: { online: boolean }, work: () => T): Promise<T> {
   return phone.online && luck !== 2 ? answer : fail()
 }
 
+function draftOf(): string {
+  if (!server.mayDraft) throw new RequestError('', 403)
+  return server.draft
+}
+
 /** An app with everything that a screen of its own has. */
 async function startPhone(userId: string) {
   vi.resetModules()
@@ -54,10 +59,10 @@ async function startPhone(userId: string) {
     ...(await original<object>()),
     getWorkOrder: () => ask(phone, () => ({ status: 'in-progress' })),
     getWorkOrderChecklist: () => ask(phone, () => questions),
-    getChecklistDraft: () => ask(phone, () => JSON.parse(server.draft)),
+    getChecklistDraft: () => ask(phone, () => JSON.parse(draftOf())),
     saveChecklistDraft(_: string, body: object) {
       const text = JSON.stringify(body)
-      return ask(phone, () => void (server.draft = text))
+      return ask(phone, () => void (draftOf() && (server.draft = text)))
     },
     getWorkOrderAttachments: () => ask(phone, () => server.files),
     uploadWorkOrderFile: (_: string, file: string) =>
@@ -190,6 +195,24 @@ it('sends an answer at the next pause: a colleague may submit the order any mome
   await pass(wait(8000))
   expect(server.draft).toContain('漏油')
   phone.leave()
+})
+
+it('says once, after the first answer, that the server takes none from this user', async () => {
+  Object.assign(server, { draft: '{}', random: dice(1), isQuiet: true, mayDraft: false })
+  const phone = await startPhone('A')
+  const { shownToast } = await import('@/platform/messages/toast')
+  const told: string[] = []
+  watch(shownToast, (toast) => toast && told.push(toast.text), { flush: 'sync' })
+  phone.open('PHONES-DENIED')
+  await pass(wait(45_000))
+  expect(told).toEqual([])
+  for (const at of [0, 3]) {
+    phone.items()[at]!.result_value = '漏油'
+    await pass(wait(15_000))
+    expect(told).toEqual([expect.stringContaining('已录入的内容保存在本机')])
+  }
+  phone.leave()
+  server.mayDraft = true
 })
 
 it('reads a list that was out of reach once the network is back, and not again', async () => {

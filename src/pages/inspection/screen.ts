@@ -16,7 +16,7 @@ import { within } from '@/utils/within'
 import { startsByOpening } from '@/vocabulary/order-status'
 import type { ChecklistItem } from './checklist/item'
 import type { Written } from './checklist/parts'
-import { tellCaughtUp, tellDraftRestored, tellSaved } from './saving/telling'
+import { tellCaughtUp, tellDenied, tellDraftRestored, tellSaved } from './saving/telling'
 import { createGroup, type Group } from './group/group'
 import type { Inspection } from './order'
 import {
@@ -277,6 +277,12 @@ export function useInspectionCore(): InspectionCore {
     const missing = [...parts.values()].filter((part) => !part.read())
     if (missing.length && current.value?.state.phase === 'ready') loadParts(current.value, missing)
   }
+  let isDenied = false
+  /** Else somebody fills in the whole checklist, and hears of it when they submit. */
+  function tellDeniedOnce(error: unknown): void {
+    if (!isDenied) tellDenied(error)
+    isDenied = true
+  }
   /** Nobody tells when a server that was down for a moment is back, nor when a colleague has sent something. */
   async function keepUp(): Promise<void> {
     if (isCatchingUp || !page.isShowing()) return
@@ -284,7 +290,11 @@ export function useInspectionCore(): InspectionCore {
     for (const inspection of inspections.values()) {
       const again = inspection === current.value
       // One after the other: a weak network has enough to do with one.
-      if (again || inspection.unsent) await sendQuietly(inspection.id, owner, { again })
+      if (again || inspection.unsent)
+        await sendQuietly(inspection.id, owner, {
+          again,
+          denied: (error) => inspection.unsent && tellDeniedOnce(error),
+        })
     }
     isCatchingUp = false
   }

@@ -14,6 +14,11 @@ export const tellNotSaved = (): void => tell('saveDraftFailed')
 
 export const tellSubmittedElsewhere = (): void => tell('submittedElsewhere')
 
+export const tellDenied = (error: unknown): void =>
+  void showSizedToast(
+    `${failureText(error, translate('common.noPermission'))}\n${translate('inspection.loadFailedHint')}`,
+  )
+
 export const tellCaughtUp = (): void =>
   void showSizedToast({ title: translate('inspection.offlineDataSynced'), icon: 'success', duration: 1800 })
 
