@@ -1,3 +1,4 @@
+import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
 import * as store from '@/platform/storage/store'
@@ -173,6 +174,32 @@ it('tells what it has filled in where that covers no answer', async () => {
   await tap('本机构全部正常 (0)')
   await vi.waitFor(() => expect(shownToast.value?.text).toBe('没有可设为正常的未录入项'))
 })
+
+it.each(['parts form', 'notice'])(
+  'goes on when a machine is all normal, but not under a %s that was opened meanwhile',
+  async (above) => {
+    const ids = ['SPINDLE', 'MAGAZINE', 'PUMP'].map((id) => `${id}-${++number}`).join()
+    api.getWorkOrderChecklist.mockResolvedValue([{ item_id: 1, type: 'text' }])
+    screen = mountScreen(inspection, 'inspection', { groupId: 'G', ids })
+    const place = () => screen.wrapper.get('nav small').text()
+    const left = (count: number) =>
+      vi.waitFor(() => expect(button(`本机构全部正常 (${count})`)).toBeDefined())
+    await left(1)
+    await tap('本机构全部正常 (1)')
+    await vi.waitFor(() => expect(place()).toContain('2 / 3'))
+
+    await left(1)
+    let answer = (_: object) => {}
+    api.getChecklistDraft.mockReturnValue(new Promise((resolve) => (answer = resolve)))
+    await tap('本机构全部正常 (1)')
+    if (above === 'notice') screen.cover()
+    else await tap('添加用料')
+    answer({})
+    await left(0)
+    await flushPromises()
+    expect(place()).toContain('2 / 3')
+  },
+)
 
 it('says of each control to which item it belongs, once the item was named', async () => {
   const types = ['numeric', 'text', 'select', 'photo', 'signature']
