@@ -124,13 +124,15 @@ describe('choosing an option', () => {
   it('asks for a photo of what has to be replaced, in every language', async () => {
     for (const language of ['ja', 'en', 'zh-CN']) {
       await setLocale(language)
-      const [item] = getDefaultChecklistTemplate()
-      expect(shouldShowItemPhotos(item!)).toBe(false)
-      selectOption(item!, item!.options[1]!)
-      expect(getSubmitBlockReasons([item!])).toHaveLength(1)
-      expect(shouldShowItemPhotos(item!)).toBe(true)
-      item!.photos = [photo]
-      expect(getSubmitBlockReasons([item!])).toEqual([])
+      // Of the built-in checklist, and of the server's without options of its own.
+      for (const item of [getDefaultChecklistTemplate()[0]!, read({ type: 'select' })]) {
+        expect(shouldShowItemPhotos(item)).toBe(false)
+        selectOption(item, item.options[1]!)
+        expect(getSubmitBlockReasons([item])).toHaveLength(1)
+        expect(shouldShowItemPhotos(item)).toBe(true)
+        item.photos = [photo]
+        expect(getSubmitBlockReasons([item])).toEqual([])
+      }
     }
   })
 })

@@ -7,7 +7,7 @@ import type { ChecklistItem } from './item'
 type Item = Partial<ChecklistItem>
 
 const passOptions = ['正常', '合格', '是', 'OK', 'Pass', 'Normal']
-const failOptions = ['异常', '不合格', '否', 'NG', 'Fail', 'Abnormal']
+const failOptions = ['异常', '異常', '不合格', '否', 'NG', 'Fail', 'Abnormal']
 
 /** A choice between good and bad and nothing else. */
 export function isBoolSelect(item: Item): boolean {
