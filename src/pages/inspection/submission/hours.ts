@@ -4,13 +4,15 @@ import { confirm } from '@/composables/asking/confirm'
 import type { WorkOrder } from '@/types'
 import { translate as t } from '@/utils/i18n'
 import { showSizedToast } from '@/utils/text/sized-toast'
-import { plainDigits } from '@/utils/text/typed-number'
+import { plainDigits, typedNumber } from '@/utils/text/typed-number'
 
-/** None for an empty field, null for what is no number of hours. What stands behind the number is passed over. */
+const unit = /(\d)\s*(h|hrs?|hours?|个?[小工]?时|時間)$/i
+
+/** None for an empty field, null for what is no number of hours: "90 min" would be 90. */
 export function readHours(text: string): number | undefined | null {
   if (!text.trim()) return undefined
-  const hours = Number.parseFloat(plainDigits(text).replace(',', '.'))
-  return hours >= 0 ? hours : null
+  const hours = typedNumber(plainDigits(text).replace(',', '.').replace(unit, '$1'))
+  return Number.isNaN(hours) ? null : hours
 }
 
 export interface HoursQuestion {
