@@ -37,37 +37,34 @@ export function optionOutcome(value: unknown): 'pass' | 'fail' | null {
   return failVerdictValues.includes(text) ? 'fail' : null
 }
 
-const goodWords = ['OK', '完好', '整洁', 'Good', 'Clean', '良好', '整頓済み']
-const flawedWords = ['需修复', '需清理', 'Need Repair', 'Need Cleaning', '修理必要', '清掃必要']
+/** Options are stored in Chinese, those of the built-in checklist in any language. Others are shown as they are. */
+export const inspectionOption = vocabulary({
+  正常: { key: 'inspection.normal', sent: ['Normal'] },
+  异常: { key: 'inspection.abnormal', sent: ['Abnormal', '異常'] },
+  合格: { key: 'inspection.optionQualified' },
+  不合格: { key: 'inspection.optionUnqualified' },
+  已停机: { key: 'inspection.optionStopped', sent: ['Stopped', '停止中'] },
+  完好: { key: 'inspection.optionGood', sent: ['Good', '良好'] },
+  需修复: { key: 'inspection.optionNeedRepair', sent: ['Need Repair', '修理必要'] },
+  不适用: { key: 'inspection.optionNA', sent: ['N/A', '該当なし'] },
+  整洁: { key: 'inspection.optionClean', sent: ['Clean', '整頓済み'] },
+  需清理: { key: 'inspection.optionNeedClean', sent: ['Need Cleaning', '清掃必要'] },
+  是: { key: 'inspection.yes' },
+  否: { key: 'inspection.no' },
+})
 
 /** The verdict that choosing an option stands for; null for a word that says neither good nor bad. */
 export function optionVerdict(value: unknown): 'normal' | 'wear' | 'replace' | null {
   const text = asText(value)
   const outcome = optionOutcome(text)
-  if (outcome === 'pass' || goodWords.includes(text)) return 'normal'
+  if (outcome === 'pass' || text === 'OK' || inspectionOption.is(text, '完好', '整洁')) return 'normal'
   if (outcome === 'fail' || text === 'NG') return 'replace'
-  return flawedWords.includes(text) ? 'wear' : null
+  return inspectionOption.is(text, '需修复', '需清理') ? 'wear' : null
 }
 
 /** An option that says that the check doesn't apply. */
 export const isNotApplicable = (value: unknown): boolean =>
   isOneOf(value, ['不适用', 'n/a', 'na', '該当なし'], { trim: true, anyCase: true })
-
-/** Options are stored in Chinese; these are translated, others shown as they are. */
-export const inspectionOption = vocabulary({
-  正常: { key: 'inspection.normal' },
-  异常: { key: 'inspection.abnormal' },
-  合格: { key: 'inspection.optionQualified' },
-  不合格: { key: 'inspection.optionUnqualified' },
-  已停机: { key: 'inspection.optionStopped' },
-  完好: { key: 'inspection.optionGood' },
-  需修复: { key: 'inspection.optionNeedRepair' },
-  不适用: { key: 'inspection.optionNA' },
-  整洁: { key: 'inspection.optionClean' },
-  需清理: { key: 'inspection.optionNeedClean' },
-  是: { key: 'inspection.yes' },
-  否: { key: 'inspection.no' },
-})
 
 export type Verdict = 'normal' | 'wear' | 'replace' | 'na'
 
@@ -84,6 +81,17 @@ export const findingSeverity = vocabulary({
   moderate: { key: 'inspection.severityMedium', tone: 'cyan' },
   critical: { key: 'inspection.severityHigh', tone: 'danger' },
   urgent: { key: 'inspection.severityCritical', tone: 'amber' },
+})
+
+/** What a finding is about. It is stored as the text that was tapped, in the language of whoever did. */
+export const findingCategory = vocabulary({
+  电气: { key: 'inspection.catElectrical', sent: ['Electrical', '電気'] },
+  机械: { key: 'inspection.catMechanical', sent: ['Mechanical', '機械'] },
+  液压: { key: 'inspection.catHydraulic', sent: ['Hydraulic', '油圧'] },
+  安全隐患: { key: 'inspection.catSafetyHazard', sent: ['Safety Hazard', '安全リスク'] },
+  环境: { key: 'inspection.catEnvironmental', sent: ['Environment', '環境'] },
+  其他: { key: 'inspection.catOther', sent: ['Other', 'その他'] },
+  未分类: { key: 'inspection.uncategorized', sent: ['Uncategorized', '未分類'] },
 })
 
 export const riskLevel = vocabulary(

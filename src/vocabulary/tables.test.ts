@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { approvalStatus, detailApproval } from './approval-status'
 import { cardHealth, popupHealth } from './equipment-health'
 import { countStatus, mapEquipment, mapStatusText, markerEquipment, popupEquipment } from './equipment-status'
-import { optionOutcome, riskCategory, riskLevel } from './inspection-words'
+import { findingCategory, inspectionOption, optionOutcome, riskCategory, riskLevel } from './inspection-words'
 import {
   isDetailInspection,
   isDrawerInspection,
@@ -10,7 +10,18 @@ import {
   isStartInspection,
 } from './inspection-types'
 import { approvalPriority, detailPriority, drawerPriority, listPriority } from './priority'
-import { vocabulary } from './vocabulary'
+import { vocabulary, type Vocabulary } from './vocabulary'
+import { commonItem } from './workforce'
+
+const catalogue = import.meta.glob<Record<string, string>>('../locales/*/*.json', {
+  eager: true,
+  import: 'default',
+})
+const locales = ['zh-CN', 'en', 'ja']
+function textOf(locale: string, key: string): string | undefined {
+  const [namespace, ...rest] = key.split('.')
+  return catalogue[`../locales/${locale}/${namespace}.json`]?.[rest.join('.')]
+}
 
 describe('words that screens read differently', () => {
   it.each([
@@ -94,6 +105,14 @@ describe('health, options, risks', () => {
     ])
   })
 
+  it('knows what was tapped in any language', () => {
+    for (const { words, read } of [commonItem, findingCategory, inspectionOption] as Vocabulary<string>[]) {
+      for (const [word, { key, sent }] of Object.entries(words)) {
+        if (sent) expect(locales.map((locale) => read(textOf(locale, key!)))).toEqual([word, word, word])
+      }
+    }
+  })
+
   it('reads options to the letter', () => {
     expect([true, 'はい', '異常', false, 'PASS', '需修复'].map(optionOutcome)).toEqual([
       'pass',
@@ -138,16 +157,8 @@ describe('a vocabulary', () => {
 })
 
 it('names only texts that the catalogue has', () => {
-  const catalogue = import.meta.glob<Record<string, string>>('../locales/zh-CN/*.json', {
-    eager: true,
-    import: 'default',
-  })
   const tables = import.meta.glob(['./*.ts', '!./*.test.ts'], { eager: true })
   const words = JSON.stringify(Object.values(tables).map((table) => Object.values(table as object)))
   const keys = words.match(/(?<=")[a-z]\w*\.[\w.]+(?=")/gi)!
-  const missing = [...new Set(keys)].filter((key) => {
-    const [namespace, ...rest] = key.split('.')
-    return !Object.hasOwn(catalogue[`../locales/zh-CN/${namespace}.json`] ?? {}, rest.join('.'))
-  })
-  expect(missing).toEqual([])
+  expect([...new Set(keys)].filter((key) => textOf('zh-CN', key) === undefined)).toEqual([])
 })

@@ -68,28 +68,29 @@ export const handoverItem = vocabulary(
   { fallback: 'pending' },
 )
 
-/** Items that most shifts hand over. They are stored as the text that was tapped, mostly the Chinese one. */
+const common = (name: string, ...sent: string[]) => ({ key: `shiftHandover.commonPending.${name}`, sent })
+/** Items that most shifts hand over. They are stored as the text that was tapped, in the language of whoever did. */
 export const commonItem = vocabulary({
-  equipmentInspection: { key: 'shiftHandover.commonPending.equipmentInspection', sent: ['设备点检'] },
-  equipmentMaintenance: { key: 'shiftHandover.commonPending.equipmentMaintenance', sent: ['设备保养'] },
-  equipmentRepair: { key: 'shiftHandover.commonPending.equipmentRepair', sent: ['设备维修'] },
-  equipmentCleaning: { key: 'shiftHandover.commonPending.equipmentCleaning', sent: ['设备清洁'] },
-  toolReturn: { key: 'shiftHandover.commonPending.toolReturn', sent: ['工具归还'] },
-  safetyCheck: { key: 'shiftHandover.commonPending.safetyCheck', sent: ['安全检查'] },
-  fireCheck: { key: 'shiftHandover.commonPending.fireCheck', sent: ['消防检查'] },
-  envCleaning: { key: 'shiftHandover.commonPending.envCleaning', sent: ['环境清洁'] },
-  materialReplenish: { key: 'shiftHandover.commonPending.materialReplenish', sent: ['物料补充'] },
-  spareReplace: { key: 'shiftHandover.commonPending.spareReplace', sent: ['备件更换'] },
-  abnormalFollowUp: { key: 'shiftHandover.commonPending.abnormalFollowUp', sent: ['异常跟进'] },
-  reportSubmit: { key: 'shiftHandover.commonPending.reportSubmit', sent: ['报告提交'] },
-  handoverConfirm: { key: 'shiftHandover.commonPending.handoverConfirm', sent: ['交接确认'] },
-  trialRun: { key: 'shiftHandover.commonPending.trialRun', sent: ['试运行'] },
-  qualityCheck: { key: 'shiftHandover.commonPending.qualityCheck', sent: ['质量检查'] },
-  lubrication: { key: 'shiftHandover.commonPending.lubrication', sent: ['润滑加油'] },
-  tempRecord: { key: 'shiftHandover.commonPending.tempRecord', sent: ['温度记录'] },
-  pressureRecord: { key: 'shiftHandover.commonPending.pressureRecord', sent: ['压力记录'] },
-  outputStats: { key: 'shiftHandover.commonPending.outputStats', sent: ['产量统计'] },
-  energyRecord: { key: 'shiftHandover.commonPending.energyRecord', sent: ['能耗记录'] },
+  设备点检: common('equipmentInspection', 'Equipment Inspection', '設備点検'),
+  设备保养: common('equipmentMaintenance', 'Equipment Maintenance', '設備メンテナンス'),
+  设备维修: common('equipmentRepair', 'Equipment Repair', '設備修理'),
+  设备清洁: common('equipmentCleaning', 'Equipment Cleaning', '設備清掃'),
+  工具归还: common('toolReturn', 'Tool Return', '工具返却'),
+  安全检查: common('safetyCheck', 'Safety Check', '安全確認'),
+  消防检查: common('fireCheck', 'Fire Safety Check', '防火点検'),
+  环境清洁: common('envCleaning', 'Environment Cleaning', '環境清掃'),
+  物料补充: common('materialReplenish', 'Material Replenish', '資材補充'),
+  备件更换: common('spareReplace', 'Spare Parts Replace', '予備品交換'),
+  异常跟进: common('abnormalFollowUp', 'Abnormal Follow-up', '異常のフォロー'),
+  报告提交: common('reportSubmit', 'Report Submit', '報告書提出'),
+  交接确认: common('handoverConfirm', 'Handover Confirm', '引き継ぎ確認'),
+  试运行: common('trialRun', 'Trial Run', '試運転'),
+  质量检查: common('qualityCheck', 'Quality Check', '品質確認'),
+  润滑加油: common('lubrication', 'Lubrication', '注油'),
+  温度记录: common('tempRecord', 'Temperature Record', '温度記録'),
+  压力记录: common('pressureRecord', 'Pressure Record', '圧力記録'),
+  产量统计: common('outputStats', 'Output Statistics', '生産量集計'),
+  能耗记录: common('energyRecord', 'Energy Record', 'エネルギー使用量記録'),
 })
 
 /** Training records, exactly as sent; `expired` also by date. */

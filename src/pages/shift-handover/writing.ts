@@ -16,7 +16,7 @@ import { writeLog } from '@/utils/log'
 import { isGone } from '@/utils/server/failure'
 import { parseYmd, ymd } from '@/utils/text/format'
 import { flattenTree } from '@/utils/text/options'
-import { handoverShift } from '@/vocabulary/workforce'
+import { commonItem, handoverShift } from '@/vocabulary/workforce'
 import { bodyOf, formOf, type HandoverBody, type HandoverForm } from './form'
 import { t, type ShiftHandover } from './handovers'
 
@@ -62,7 +62,7 @@ export function useWriting(refused: () => unknown) {
         name: t('pendingItems'),
         lines: {
           key: ({ item }) => item,
-          name: ({ item }) => item,
+          name: ({ item }) => commonItem.tag(item).text,
           written: ['item', 'assignee', 'status'],
         },
       },

@@ -37,8 +37,9 @@ it('shows which of several numbers was chosen', async () => {
 
 it.each([
   ['正常,异常', true, ['正常', '异常'], '正常'],
-  ['Normal,Abnormal,Stopped', '异常', ['Normal', 'Abnormal', 'Stopped'], 'Abnormal'],
-  [undefined, '已停机', ['正常', '异常', '已停机'], '已停机'],
+  ['Normal,Abnormal,Stopped', '异常', ['正常', '异常', '已停机'], '异常'],
+  ['完好,需修复,不适用', 'N/A', ['完好', '需修复', '不适用'], '不适用'],
+  [undefined, '停止中', ['正常', '异常', '已停机'], '已停机'],
   [undefined, '', ['正常', '异常'], undefined],
 ])('of %s shows %s as chosen, in whatever words it was stored', (options, value, offered, chosen) => {
   const { view } = show('select', { options, value })

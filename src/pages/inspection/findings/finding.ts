@@ -43,9 +43,6 @@ export const emptyFinding = (): NewFinding => ({
 export const isStarted = ({ description, photos }: NewFinding): boolean =>
   description !== '' || photos.length > 0
 
-const categoryKeys = ['Electrical', 'Mechanical', 'Hydraulic', 'SafetyHazard', 'Environmental', 'Other']
-export const categories = (): string[] => categoryKeys.map((key) => t(`inspection.cat${key}`))
-
 /** What the server gets. Photos that are still on this phone go out before it, and their addresses come in then. */
 export const findingBody = (finding: NewFinding, equipmentId?: string) => ({
   description: finding.description,
