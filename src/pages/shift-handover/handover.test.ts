@@ -6,6 +6,7 @@ import * as store from '@/platform/storage/store'
 import { mountScreen } from '@/platform/test-screen'
 import type { ShiftHandover } from '@/types'
 import { apiRequest } from '@/utils/api'
+import { ensureTexts } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { addItem, bodyOf, formOf } from './form'
 import PendingItems from './PendingItems.vue'
@@ -127,6 +128,22 @@ it('adds nothing by the key that only confirms a word', async () => {
   expect(form.pending_items).toEqual([])
   await field.trigger('keydown', { key: 'Enter' })
   expect(form.pending_items).toHaveLength(1)
+})
+
+it('shows in the morning what the night has handed over, in the words of its reader', async () => {
+  await ensureTexts()
+  const rows = [{ ...record, main_content: 'Of yesterday' }]
+  vi.mocked(apiRequest).mockImplementation(async () => ({ items: [...rows] }))
+  const { wrapper, cover, uncover, close } = mountScreen(Handovers, 'shift-handover')
+  const shown = (text: string) => vi.waitFor(() => expect(wrapper.text()).toContain(text))
+  await shown('Of yesterday')
+  cover()
+  const pending_items = [{ item: 'Tool Return', assignee: '', status: 'pending' }]
+  rows.unshift({ ...record, handover_id: 'SH-2', main_content: "Pump 2 leaks, don't start", pending_items })
+  uncover()
+  await shown('Pump 2 leaks')
+  expect(wrapper.text()).toContain('工具归还')
+  close()
 })
 
 it('submits no handover whose changes are still on the phone: its form opens with them', async () => {
