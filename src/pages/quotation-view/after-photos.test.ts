@@ -1,6 +1,8 @@
-import { flushPromises } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
+import GroupPhotos from '@/components/quotation/GroupPhotos.vue'
+import { pickPhotos } from '@/composables/writing/photos'
 import { mountScreen } from '@/platform/test-screen'
 import type { LocalFile } from '@/types'
 import {
@@ -20,6 +22,11 @@ vi.mock('@/utils/api', async (original) => ({
   getWorkOrderAttachments: vi.fn(),
   updateQuotationItemAfterImages: vi.fn(),
   uploadImage: vi.fn(async () => '/own.jpg'),
+}))
+
+vi.mock('@/composables/writing/photos', async (original) => ({
+  ...(await original<object>()),
+  pickPhotos: vi.fn(),
 }))
 
 let stored: string[] | undefined
@@ -114,6 +121,21 @@ test('whoever leaves the quotation and comes back finds its photos on their way,
     ['/old.jpg', '/slow.jpg'],
     ['/old.jpg', '/slow.jpg'],
   ])
+})
+
+test('a photo that is ready only when its user has gone back arrives all the same', async () => {
+  stored = ['/old.jpg']
+  vi.mocked(getWorkOrderAttachments).mockResolvedValue([])
+  await open()
+  let ready!: (taken: LocalFile[]) => void
+  vi.mocked(pickPhotos).mockReturnValue(new Promise((resolve) => (ready = resolve)))
+  const handOver = (taken: LocalFile[]) => photos.add(shown.groups.value[0]!, taken)
+  const view = mount(GroupPhotos, { props: { title: '', photos: [], editable: true, add: handOver } })
+  await view.get('button').trigger('click')
+  view.unmount()
+  ready(['local://late'])
+  await flushPromises()
+  expect(stored).toEqual(['/old.jpg', '/own.jpg'])
 })
 
 test('a removed photo goes at once, and the last one stays when the work order has it, too', async () => {
