@@ -47,6 +47,36 @@ test('a close survives the end of the session, and its photo arrives once though
   expect(await server.read(files)).toHaveLength(before + 1)
 })
 
+test('a close takes along a photo that the phone is still making smaller, also after a stray step back', async ({
+  page,
+  server,
+}) => {
+  await signIn(page)
+  const form = await openClosing(page)
+  await form.getByRole('radio', { name: '处理完成' }).tap()
+  // As on a slow phone with a large photo.
+  await page.evaluate(() => {
+    const ready = new Promise((done) => addEventListener('ready', done, { once: true }))
+    const draw = createImageBitmap
+    globalThis.createImageBitmap = (async (file: Blob) => {
+      await ready
+      return draw(file)
+    }) as typeof draw
+  })
+  await form.getByRole('button', { name: '选择照片' }).tap()
+  await choosePhoto(page)
+  await expect(page.getByText('加载中...')).toBeVisible()
+  await page.goBack()
+  await page.evaluate(() => dispatchEvent(new Event('ready')))
+  const asked = page.waitForRequest(/\/close$/)
+  await form.getByRole('button', { name: '确认' }).tap()
+  const id = /work-orders\/([^/]+)/.exec((await asked).url())![1]
+  await untilTold(page, '工单已关闭')
+  expect(await server.read(`work-orders/${id}/attachments`)).toContainEqual(
+    expect.objectContaining({ filename: expect.stringContaining('icon-192') }),
+  )
+})
+
 test('a repair that a colleague has closed says so before its form is filled in', async ({
   page,
   otherPhone: other,

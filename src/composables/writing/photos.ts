@@ -1,9 +1,10 @@
 /** Picking, sending and showing photos. */
 import { isLocal, url } from '@/platform/device/files'
 import { pick } from '@/platform/device/images'
+import { loading } from '@/platform/messages/loading'
 import { toast } from '@/platform/messages/toast'
 import { patience } from '@/platform/patience'
-import type { LocalFile, Owner, WorkOrderFileKind } from '@/types'
+import type { LocalFile, Off, Owner, WorkOrderFileKind } from '@/types'
 import { uploadWorkOrderFile } from '@/utils/api'
 import { tellChanged } from '@/utils/changes'
 import { path } from '@/utils/server/address'
@@ -28,25 +29,42 @@ export interface PickPhotosOptions {
   source: 'any' | 'camera' | 'album' | { ask: SourceSheetTexts }
   /** Told when camera or album can't be used. */
   failed: string
+  /** Keeps everything from being sent without the chosen photos, until what it answers is called. A cover unless given. */
+  meanwhile?(): Off
 }
 
+const cover = () => loading(translate('common.loading'), false)
+
 /** Pictures for the room that is left; none when the user backs out. */
-export async function pickPhotos({ max, have, source, failed }: PickPhotosOptions): Promise<LocalFile[]> {
+export async function pickPhotos({
+  max,
+  have,
+  source,
+  failed,
+  meanwhile = cover,
+}: PickPhotosOptions): Promise<LocalFile[]> {
   const room = max - have
   if (room <= 0) return []
   const from = typeof source === 'object' ? await chooseSource(source.ask) : source
   if (!from) return []
+  let end: Off | undefined
   try {
     const picked = await pick({
       from: from === 'any' ? 'both' : from,
       count: room,
-      onLeftOut: (count) => showSizedToast(translate('common.photosLeftOut', { max, count })),
+      onChosen(count) {
+        end = meanwhile()
+        if (count > room) showSizedToast(translate('common.photosLeftOut', { max, count: count - room }))
+      },
     })
     return picked.slice(0, room)
   } catch (error) {
     writeLog('warn', 'composables/writing/photos', '[Photos] not picked:', error)
     toast(notStoredText(error, failed))
     return []
+  } finally {
+    // Not before they are in the form.
+    if (end) setTimeout(end)
   }
 }
 

@@ -80,6 +80,8 @@ export interface Inspection {
   putAside(): void
   /** Something beside the items has changed and is to be saved. */
   touch(): void
+  /** Photos were chosen and are still being made smaller: it is sent only after a call of what this answers. */
+  waitForPhotos(): Off
   /** Sends the pictures that still lie on this phone. Nothing waits for it, and none goes twice. */
   upload(): Promise<Uploads>
   /** Brings phone and server to the same state. Rejects when the server can't be reached or refuses. */
@@ -243,8 +245,10 @@ export function createInspection(
 
   let sending: Promise<unknown> = Promise.resolve()
   let next: Promise<Sending> | undefined
+  let photosReady: Promise<unknown> = Promise.resolve()
 
   async function sendNow(): Promise<Sending> {
+    await photosReady
     next = undefined
     if (!isOpen() || !state.items.length) return 'nothing'
     const { failed } = await uploadWaiting(id, state.items)
@@ -379,8 +383,14 @@ export function createInspection(
       return next
     },
 
+    waitForPhotos() {
+      let ready!: Off
+      photosReady = Promise.all([photosReady, new Promise<void>((resolve) => (ready = resolve))])
+      return ready
+    },
+
     upload() {
-      const result = sending.then(() => uploadWaiting(id, state.items))
+      const result = sending.then(() => photosReady).then(() => uploadWaiting(id, state.items))
       sending = result.catch(() => {})
       return result
     },

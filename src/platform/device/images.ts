@@ -11,8 +11,8 @@ interface PickOptions {
   count?: number
   /** True unless given: the longest side becomes 1600 px at most. */
   compress?: boolean
-  /** Hears how many were chosen beyond `count`. */
-  onLeftOut?(count: number): void
+  /** Hears how many were chosen, also beyond `count`, before they are made smaller: a cheap phone takes seconds for each. */
+  onChosen?(count: number): void
 }
 
 const longestSide = 1600
@@ -20,10 +20,10 @@ const jpegQuality = 0.8
 
 /** At most `count` pictures, none when the user backed out. Call it within seconds of a tap. */
 export async function pick(options: PickOptions): Promise<LocalFile[]> {
-  const { from, count = 1, compress = true, onLeftOut } = options
+  const { from, count = 1, compress = true, onChosen } = options
   // Browsers limit neither the number of pictures nor their size.
   const chosen = await choose(from, count > 1 && from !== 'camera')
-  if (chosen.length > count) onLeftOut?.(chosen.length - count)
+  if (chosen.length) onChosen?.(chosen.length)
   const pictures: LocalFile[] = []
   for (const file of chosen.slice(0, count)) {
     // One after the other: nine photos decoded at once take the memory of a small phone.

@@ -19,9 +19,10 @@ export const leaveLoading = computed(() => open.value.at(-1)?.leave)
 
 /**
  * Ends at the latest with the screen that opened it. After some seconds its user may end it, too, by the back key or a
- * button: what is waited for goes on. With `left`, which stops it, the back key ends it from the first moment on.
+ * button: what is waited for goes on. With `left`, which stops it, the back key ends it from the first moment on. With
+ * `false` nobody leaves it: only for work of the phone itself, which always ends.
  */
-export function loading(text: string, left?: () => void): Off {
+export function loading(text: string, left?: (() => void) | false): Off {
   let entry: Waiting = { text }
   let uncover: Off | undefined
   const close = () => {
@@ -33,12 +34,14 @@ export function loading(text: string, left?: () => void): Off {
   }
   const forget = whenTopCloses(close)
   const leave = () => {
+    if (left === false) return
     close()
     left?.()
   }
   const cover = () => (uncover ??= coverWithSheet(undefined, leave))
-  if (left) cover()
+  if (left !== undefined) cover()
   const timer = setTimeout(() => {
+    if (left === false) return
     const long = { text, leave }
     open.value = open.value.map((other) => (other === entry ? long : other))
     entry = long

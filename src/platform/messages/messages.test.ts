@@ -62,6 +62,14 @@ it('lets nobody wait for ever: after some seconds its user may go on', () => {
   expect([loadingText.value, left.mock.calls.length]).toEqual([null, 1])
   end()
   expect([left.mock.calls.length, screen.sheets.size]).toEqual([1, 0])
+
+  // Nothing may go on without what the phone itself still works on.
+  const endWork = loading('photos', false)
+  vi.advanceTimersByTime(60_000)
+  for (const close of screen.sheets) close()
+  expect([loadingText.value, leaveLoading.value]).toEqual(['photos', undefined])
+  endWork()
+  expect([loadingText.value, screen.sheets.size]).toEqual([null, 0])
 })
 
 it('closes a notice after a tap or its time', () => {

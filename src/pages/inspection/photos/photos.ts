@@ -41,6 +41,7 @@ export function useItemPhotos({ current }: Pick<InspectionCore, 'current'>) {
         have: getItemPhotos(item).length,
         source: { ask: sourceTexts('repair.photo') },
         failed: t('inspection.getImageFailed'),
+        meanwhile: inspection?.waitForPhotos,
       })
       if (!files.length || !inspection) return
       // A colleague may have submitted the order in front of the camera.

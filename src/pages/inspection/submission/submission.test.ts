@@ -1,11 +1,15 @@
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { flushPromises } from '@vue/test-utils'
 import { shallowRef } from 'vue'
+import { openSourceQuestion } from '@/composables/asking/choose-source'
 import { confirm } from '@/composables/asking/confirm'
+import { pick } from '@/platform/device/images'
 import { shownToast } from '@/platform/messages/toast'
 import { noteServerTime } from '@/platform/network/server-clock'
 import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { readChecklist } from '../checklist/reading'
+import { useItemPhotos } from '../photos/photos'
 import type { InspectionCore } from '../screen'
 import { loadDraft } from '../saving/draft-store'
 import { enterInspection } from '../opened'
@@ -24,6 +28,7 @@ const api = vi.hoisted(() => ({
 }))
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), ...api }))
 vi.mock('@/composables/asking/confirm', () => ({ confirm: vi.fn() }))
+vi.mock('@/platform/device/images', () => ({ pick: vi.fn() }))
 
 beforeAll(() => ensureTexts())
 
@@ -85,6 +90,28 @@ describe('a submission', () => {
     api.completeWorkOrderChecklist.mockResolvedValue({ success: true })
     expect(await submit()).toEqual({ told: '点检已提交', draft: null })
     expect(inspection.readOnly).toBe(true)
+  })
+
+  it('takes along a photo that the phone is still making smaller', async () => {
+    let ready!: (photos: string[]) => void
+    vi.mocked(pick).mockImplementation(({ onChosen }) => {
+      onChosen?.(1)
+      return new Promise((resolve) => (ready = resolve))
+    })
+    api.getWorkOrderAttachments.mockResolvedValue([])
+    api.uploadWorkOrderFile.mockResolvedValue({ url: '/rope.jpg' })
+    api.completeWorkOrderChecklist.mockResolvedValue({ success: true })
+    const taking = useItemPhotos({ current: shallowRef(inspection) }).takePhoto(inspection.state.items[0]!)
+    openSourceQuestion.value!.answer('album')
+    await flushPromises()
+    const submitted = submit()
+    await vi.waitFor(() => expect(api.getWorkOrder).toHaveBeenCalled())
+    await flushPromises()
+    ready(['local://1/rope.jpg'])
+    await taking
+    expect((await submitted).told).toBe('点检已提交')
+    const [, { checklist }] = api.completeWorkOrderChecklist.mock.lastCall!
+    expect(checklist).toMatchObject([{ photo_urls: ['/rope.jpg'] }])
   })
 
   it('keeps everything when it is refused, and says why', async () => {
