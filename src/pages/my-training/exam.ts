@@ -4,7 +4,7 @@ import { useLatest } from '@/composables/reading/latest'
 import { useBusy } from '@/composables/screen/busy'
 import { useTimer } from '@/composables/screen/timers'
 import { useDraft } from '@/composables/writing/drafts'
-import { serverAhead } from '@/platform/network/server-clock'
+import { serverNow } from '@/platform/network/server-clock'
 import { toast } from '@/platform/messages/toast'
 import type { TrainingRecord } from '@/records/training'
 import type { Off } from '@/types'
@@ -44,7 +44,7 @@ export const getAttemptOptionText = (option: object): string =>
   firstText(option, ['text', 'label', 'content', 'value'])
 
 /** Whole seconds until then, by the server's clock: a phone's own may be minutes off. */
-export const secondsLeft = (expireAt: string, now = Date.now() + (serverAhead() ?? 0)): number =>
+export const secondsLeft = (expireAt: string, now = serverNow()): number =>
   Math.max(0, Math.floor((Date.parse(expireAt) - now) / 1000))
 
 export function formattedExamCountdown(seconds: number | null): string {

@@ -11,3 +11,6 @@ export function noteServerTime(date: string | null): void {
 
 /** How many ms it is ahead of the phone's; undefined until a reply has told it. */
 export const serverAhead = (): number | undefined => ahead
+
+/** The time by its clock, by the phone's until then. */
+export const serverNow = (): number => Date.now() + (ahead ?? 0)

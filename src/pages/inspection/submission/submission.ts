@@ -4,7 +4,7 @@ import { useBusy } from '@/composables/screen/busy'
 import { confirm } from '@/composables/asking/confirm'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { system } from '@/platform/device/system'
-import { serverAhead } from '@/platform/network/server-clock'
+import { serverNow } from '@/platform/network/server-clock'
 import { completeWorkOrderChecklist, getWorkOrder, RequestError } from '@/utils/api'
 import { isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
@@ -67,7 +67,7 @@ async function hand({ id, state }: Inspection, hours: number | undefined): Promi
   const reply = await completeWorkOrderChecklist(id, {
     checklist: buildSubmitChecklistPayload(state.items),
     completion_notes: t('inspection.inspectionCompleted'),
-    completed_at: new Date(Date.now() + (serverAhead() ?? 0)).toISOString(),
+    completed_at: new Date(serverNow()).toISOString(),
     actual_hours: hours,
   })
   if (!reply) throw new RequestError('no answer')
