@@ -114,7 +114,7 @@ export function useOrders(first: () => string) {
     stateOn: (date: string) => ({
       refused: !can(right),
       known: isWhole(date) || days.value.has(date),
-      /** There are too many later ones. */
+      /** Of a day that isn't known: there are too many later ones. */
       isTooOld: orders.value.value !== undefined && !orders.loading.value,
       failed: orders.failed.value,
       error: orders.error.value,
