@@ -54,7 +54,7 @@ function deedsOf({ item }: Phone, random: Dice, step: number): (() => unknown)[]
       (item.photos = photos.map((one) => ({
         ...one,
         local_url: one.local_url ?? one.url,
-        url: `/${one.id}`,
+        url: `/${(one.local_url ?? one.url).replace('://', '-')}`,
       }))),
     () => applyBulkNormalDefaults([item]),
   ]
