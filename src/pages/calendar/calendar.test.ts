@@ -60,11 +60,14 @@ it('knows all work of the days in sight, also in a large company, and tells wher
   all.push({ work_order_id: 'old', status: 'pending', created_at: '2023-06-01', plan_date: day(0) })
   let asked: string[] = []
   let isOffline = false
+  let goOn = () => {}
+  const further = new Promise<void>((resolve) => (goOn = resolve))
   vi.stubGlobal('fetch', async (address: string) => {
     const { search, searchParams } = new URL(address, 'http://server')
     asked.push(search)
     const [page, status] = [Number(searchParams.get('page')), searchParams.get('status')]
     if (isOffline && page > 1) throw new TypeError('offline')
+    if (page > 1) await further
     const found = all.filter((order) => !status || order.status === status)
     return Response.json({ items: found.slice((page - 1) * 200, page * 200) })
   })
@@ -78,7 +81,11 @@ it('knows all work of the days in sight, also in a large company, and tells wher
       return known ? 'known' : failed ? 'failed' : isTooOld ? 'too old' : 'loading'
     })
 
-  await orders.load()
+  // Nobody waits for the last page to see today.
+  const opening = orders.load()
+  await vi.waitFor(() => expect(states(0, 30)).toEqual(['known', 'loading']))
+  goOn()
+  await opening
   expect(counts(0, 30)).toEqual([11, 10])
   expect(asked).toHaveLength(6)
 

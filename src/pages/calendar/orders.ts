@@ -74,14 +74,14 @@ const reaches = ({ after }: Known, date: string) => !after || Date.parse(date) -
 const mostPages = 10
 
 /** Page by page, the newest first, until they reach the day; without one, all. */
-async function readPages(isWanted: () => boolean, date: string, status?: string): Promise<Known> {
+async function readPages(isWanted: (known: Known) => boolean, date: string, status?: string): Promise<Known> {
   const known: Known = { rows: [], after: '' }
   for (let page = 1; page <= mostPages; page++) {
     const { rows, total, more } = await getWorkOrders({ page, page_size: 200, status })
     logOrders(rows, total)
     known.rows.push(...rows)
     known.after = more ? writtenDate(rows.at(-1)!.created_at) : ''
-    if (reaches(known, date) || !isWanted()) break
+    if (!isWanted(known) || reaches(known, date)) break
   }
   return known
 }
@@ -91,7 +91,13 @@ export function useOrders(first: () => string) {
   const latest = useLatest()
   async function read(): Promise<Known> {
     const isWanted = latest.start()
-    const newest = await readPages(isWanted, first())
+    /** Nobody waits for the last page to see today. */
+    const showFirst = (known: Known) => {
+      if (!isWanted()) return false
+      if (known.after && !orders.value.value) orders.set({ ...known, rows: [...known.rows] })
+      return true
+    }
+    const newest = await readPages(showFirst, first())
     // What is still to be done may be older.
     const open = newest.after && isWanted() ? ['pending', 'in-progress'] : []
     const older = await Promise.all(open.map((status) => readPages(isWanted, '', status)))
