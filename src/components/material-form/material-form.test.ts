@@ -181,8 +181,9 @@ it('has every part of a large company, and lets nobody wait for the last one', a
   target.value = { work_order_id: 'W-1' }
   const { form } = await openForm()
   expect([form.parts.loading, form.parts.choices.length]).toEqual([false, 2000])
+  // "None" would be a guess until the last one is there.
   form.selectSpareCategory('C-2')
-  expect(form.parts.choices).toEqual([])
+  expect([form.parts.loading, form.parts.choices.length]).toEqual([true, 0])
   arrive()
   await vi.waitFor(() => expect(form.parts.choices).toHaveLength(50))
 

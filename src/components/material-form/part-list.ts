@@ -104,9 +104,8 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
   const firstParts = computed(() => readParts(first.options.value, fields))
   const bomParts = computed(() => readParts(bomRows.value ?? [], fields))
   const known = computed(() => (allParts.value.length > 0 ? allParts.value : firstParts.value))
-  const offered = computed(() =>
-    scope.value === 'bom' && !bomIsUnknown.value ? bomParts.value : known.value,
-  )
+  const isOfModel = computed(() => scope.value === 'bom' && !bomIsUnknown.value)
+  const offered = computed(() => (isOfModel.value ? bomParts.value : known.value))
 
   const tree = computed(() =>
     flattenTree(categoryRows.options.value, { id: categoryId, name: categoryName, parentId: ['parent_id'] }),
@@ -114,6 +113,7 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
   const wantedCategories = computed(() => (category() ? withDescendants(tree.value, category()) : null))
   const choose = (parts: readonly SparePartOption[], text?: string) =>
     filterParts(parts, { text, categories: wantedCategories.value }).map(toChoice)
+  const choices = computed(() => choose(offered.value))
 
   const searchedHere = ref(false)
   const found = useSearch<SparePartOption>({
@@ -143,16 +143,21 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
     wantedCategories,
     offered,
     known,
-    choices: computed(() => choose(offered.value)),
+    choices,
     // The server matches more loosely than people expect, and knows nothing of the category.
     search: { ...found, rows: computed(() => choose(found.rows.value, found.text.value)) },
     searchedHere,
     loading: computed(() =>
-      scope.value === 'bom' && !bomIsUnknown.value
+      isOfModel.value
         ? !bomRows.value && bom.value?.loading.value === true
-        : known.value.length === 0 && (all.loading.value || first.loading.value),
+        : choices.value.length === 0 && (all.loading.value || first.loading.value),
     ),
-    failed: computed(() => known.value.length === 0 && (all.failed.value || first.failed.value)),
+    failed: computed(
+      () =>
+        !isOfModel.value &&
+        choices.value.length === 0 &&
+        (all.failed.value || (known.value.length === 0 && first.failed.value)),
+    ),
     async loadBasics() {
       await Promise.all([first.ensure(), categoryRows.ensure()])
       if (first.failed.value && (await all.ensure()).length === 0) failed?.()

@@ -41,6 +41,8 @@ export function useAllParts(): Options<Row> {
   return {
     ...first,
     options: computed(() => joined(first.options.value, further.options.value)),
+    loading: computed(() => first.loading.value || further.loading.value),
+    failed: computed(() => first.failed.value || further.failed.value),
     async ensure() {
       const parts = await first.ensure()
       if (isFull(parts)) void further.ensure()
