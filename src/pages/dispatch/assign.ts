@@ -37,7 +37,10 @@ export function useUnassigned() {
     id: (order) => order.work_order_id,
     load: (page) =>
       getWorkOrders({ status: 'pending', unassigned: true, page_size: 50, ...(page > 1 && { page }) }),
-    failed: (error) => writeLog('error', 'pages/dispatch', '[QuickAssign] 加载工单失败:', error),
+    failed(error) {
+      writeLog('error', 'pages/dispatch', '[QuickAssign] 加载工单失败:', error)
+      return t('loadFailed')
+    },
   })
   return {
     ...list,

@@ -93,6 +93,7 @@ describe('waiting work', () => {
 })
 
 test('all work that waits can be reached, and a group shows when all of it is there', async () => {
+  await setLocale('zh-CN')
   const made = (id: string, minute: number, hierarchy_group_id?: string) =>
     order(id, { created_at: `2026-03-01T08:0${minute}:00Z`, hierarchy_group_id })
   // The server makes several groups at a time.
@@ -111,6 +112,9 @@ test('all work that waits can be reached, and a group shows when all of it is th
     ['group:HG-1', 1],
     ['single:2', undefined],
   ])
+  vi.mocked(getWorkOrders).mockRejectedValueOnce(new Error('offline'))
+  await list.more()
+  expect(shownToast.value?.text).toBe('加载工单列表失败')
   await list.more()
   expect(shown().slice(2)).toEqual([
     ['group:HG-2', 2],
