@@ -96,11 +96,12 @@ test.each([401, 403])('a %i ends the session with its notices, and a link waits'
   expect(opened()).toEqual([['approval-detail', { id: 'AP-1' }]])
 })
 
-test('a late 401 leads from home to the sign-in screen', async () => {
+test.each([401, 403])('a late %i leads from home to the sign-in screen', async (status) => {
+  store.set('kalvio_token', `stored before the ${status}`)
   vi.mocked(http.request).mockImplementation(async ({ url }) => {
     if (!url.endsWith('/me')) return answer(200)()
     await new Promise((resolve) => setTimeout(resolve, 4000))
-    return answer(401)()
+    return answer(status)()
   })
   startApp()
   await vi.advanceTimersByTimeAsync(3000)

@@ -28,8 +28,11 @@ const log = (level: 'debug' | 'log' | 'warn' | 'error', ...parts: unknown[]) =>
 let beats: ReturnType<typeof setInterval> | undefined
 let firstBeat: ReturnType<typeof setTimeout> | undefined
 
+/** The session that the server has let in since the app was started: a 403 to it is about the tenant. */
+let admitted = ''
+
 /** False when the phone has no room for it: nobody is signed in then. */
-const setToken = (token: string): boolean => store.set('kalvio_token', token)
+const setToken = (token: string): boolean => store.set('kalvio_token', (admitted = token))
 
 /** Everybody who serves the user hears of another one, the realtime connection above all. */
 function setUser(user: User): boolean {
@@ -109,14 +112,14 @@ async function checkSession(): Promise<'valid' | 'over' | 'unknown'> {
     const user = await get<User | null>('/api/v1/auth/me')
     // Or the answer is about somebody who has left meanwhile.
     if (!userIdIn(user) || storedToken() !== token) return 'unknown'
+    admitted = token
     setUser(user!)
     if (Array.isArray(user!.permissions)) setPermissions(user!.permissions)
     return 'valid'
   } catch (error) {
     log('error', '[Auth] 验证 token 失败:', error)
     const status = statusOf(error)
-    // While somebody is at work, it is the tenant that is refused.
-    if (status === 403 && storedToken() === token && isAtSignIn()) leave()
+    if (status === 403 && storedToken() === token && (token !== admitted || isAtSignIn())) leave()
     return (status === 401 || status === 403) && !storedToken() ? 'over' : 'unknown'
   }
 }
