@@ -248,8 +248,8 @@ export function createInspection(
   let photosReady: Promise<unknown> = Promise.resolve()
 
   async function sendNow(): Promise<Sending> {
-    await photosReady
     next = undefined
+    await photosReady
     if (!isOpen() || !state.items.length) return 'nothing'
     const { failed } = await uploadWaiting(id, state.items)
     if (failed) {

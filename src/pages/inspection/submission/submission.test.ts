@@ -92,26 +92,37 @@ describe('a submission', () => {
     expect(inspection.readOnly).toBe(true)
   })
 
-  it('takes along a photo that the phone is still making smaller', async () => {
-    let ready!: (photos: string[]) => void
+  it('takes along the photos that the phone is still making smaller, also one that was chosen since', async () => {
+    const ready: ((photos: string[]) => void)[] = []
     vi.mocked(pick).mockImplementation(({ onChosen }) => {
       onChosen?.(1)
-      return new Promise((resolve) => (ready = resolve))
+      return new Promise((resolve) => ready.push(resolve))
     })
     api.getWorkOrderAttachments.mockResolvedValue([])
-    api.uploadWorkOrderFile.mockResolvedValue({ url: '/rope.jpg' })
+    api.uploadWorkOrderFile.mockImplementation(async (_, file: string) => ({ url: file.slice(9) }))
     api.completeWorkOrderChecklist.mockResolvedValue({ success: true })
-    const taking = useItemPhotos({ current: shallowRef(inspection) }).takePhoto(inspection.state.items[0]!)
-    openSourceQuestion.value!.answer('album')
+    const photos = useItemPhotos({ current: shallowRef(inspection) })
+    const take = async () => {
+      const taking = photos.takePhoto(inspection.state.items[0]!)
+      openSourceQuestion.value!.answer('album')
+      await flushPromises()
+      return { taking }
+    }
+    const first = await take()
+    // At a pause in the typing.
+    void inspection.send()
     await flushPromises()
+    const second = await take()
     const submitted = submit()
     await vi.waitFor(() => expect(api.getWorkOrder).toHaveBeenCalled())
     await flushPromises()
-    ready(['local://1/rope.jpg'])
-    await taking
+    ready[0]!(['local://1/rope.jpg'])
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    ready[1]!(['local://2/hook.jpg'])
+    await Promise.all([first.taking, second.taking])
     expect((await submitted).told).toBe('点检已提交')
     const [, { checklist }] = api.completeWorkOrderChecklist.mock.lastCall!
-    expect(checklist).toMatchObject([{ photo_urls: ['/rope.jpg'] }])
+    expect(checklist).toMatchObject([{ photo_urls: ['/rope.jpg', '/hook.jpg'] }])
   })
 
   it('keeps everything when it is refused, and says why', async () => {
