@@ -206,8 +206,12 @@ it('a group that was filled in here ends when a colleague submits it, also the o
   await group.complete()
   expect(group.canSubmit.value).toBe(true)
   open.state.submitting = false
-  await group.complete()
-  await vi.waitFor(() => expect(open.readOnly).toBe(true))
+  // The answer gets lost: it is asked for again.
+  vi.mocked(api.getWorkOrder).mockRejectedValueOnce(new Error('no network'))
+  await vi.waitFor(async () => {
+    await group.complete()
+    expect(open.readOnly).toBe(true)
+  })
   expect(group.children.map(({ record }) => record?.status)).toEqual(['completed', 'completed'])
   await leaveInspection(open)
 })

@@ -83,7 +83,9 @@ export function createGroup(
 
   async function readAgain(id: string): Promise<void> {
     const child = childOf(id)
-    if (!child || find(id)?.state.phase === 'ready') return
+    const open = find(id)
+    if (open?.state.phase === 'ready') return follow(open)
+    if (!child) return
     const fresh = newChild(id, child.record)
     const found = await readDraftState(fresh, owner)
     Object.assign(child, { complete: fresh.complete, status: fresh.status }, found)
