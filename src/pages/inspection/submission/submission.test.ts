@@ -15,7 +15,7 @@ import { loadDraft } from '../saving/draft-store'
 import { enterInspection } from '../opened'
 import { formatGroupSubmitError } from './group-errors'
 import { readHours } from './hours'
-import { useSubmission } from './submission'
+import { untilSent, useSubmission } from './submission'
 
 const api = vi.hoisted(() => ({
   completeWorkOrderChecklist: vi.fn(),
@@ -168,6 +168,21 @@ describe('a submission', () => {
     api.getWorkOrderChecklist.mockRejectedValue(new RequestError('no network'))
     expect((await submit()).told).toBe('点检已提交')
     expect(inspection.readOnly).toBe(true)
+  })
+
+  it('gives photos more than a minute, also those that were still being made smaller when it began', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    try {
+      const { items } = inspection.state
+      let arrive!: (how: string) => void
+      const sent = untilSent(items, new Promise<string>((resolve) => (arrive = resolve)))
+      items[0]!.photos = [{ url: 'local://1/rope.jpg' }]
+      await vi.advanceTimersByTimeAsync(60_000)
+      arrive('sent')
+      expect(await sent).toBe('sent')
+    } finally {
+      vi.useRealTimers()
+    }
   })
 
   it('waits a minute at most for a silent server that still has the answers of before', async () => {

@@ -38,9 +38,14 @@ function tellReasons(reasons: readonly string[]): Promise<unknown> {
 
 /** What was entered last may still be on its way, to a server that is silent: nobody waits for one request after another. */
 const longestSave = 60_000
-/** Pictures may take their time on a weak line. */
+/** Pictures may take their time on a weak line, also those that the phone had to make smaller first. */
 export const untilSent = <T>(items: readonly ChecklistItem[], sending: Promise<T>): Promise<T> =>
-  hasPendingInspectionPhotos(items) ? sending : within(longestSave, sending)
+  hasPendingInspectionPhotos(items)
+    ? sending
+    : within(longestSave, sending).catch((error: unknown) => {
+        if (hasPendingInspectionPhotos(items)) return sending
+        throw error
+      })
 
 /** Others may have gone on since the order was opened: what they have found belongs into it. */
 async function settle(inspection: Inspection): Promise<boolean> {
