@@ -44,7 +44,9 @@ export const inspectionOption = vocabulary({
   合格: { key: 'inspection.optionQualified' },
   不合格: { key: 'inspection.optionUnqualified' },
   已停机: { key: 'inspection.optionStopped', sent: ['Stopped', '停止中'] },
-  完好: { key: 'inspection.optionGood', sent: ['Good', '良好'] },
+  完好: { key: 'inspection.optionGood', sent: ['Good'] },
+  // The Japanese word for it is a Chinese one, too, and many checklists offer that.
+  良好: { key: 'inspection.optionFine' },
   需修复: { key: 'inspection.optionNeedRepair', sent: ['Need Repair', '修理必要'] },
   不适用: { key: 'inspection.optionNA', sent: ['N/A', '該当なし'] },
   整洁: { key: 'inspection.optionClean', sent: ['Clean', '整頓済み'] },
@@ -57,7 +59,8 @@ export const inspectionOption = vocabulary({
 export function optionVerdict(value: unknown): 'normal' | 'wear' | 'replace' | null {
   const text = asText(value)
   const outcome = optionOutcome(text)
-  if (outcome === 'pass' || text === 'OK' || inspectionOption.is(text, '完好', '整洁')) return 'normal'
+  if (outcome === 'pass' || text === 'OK' || inspectionOption.is(text, '完好', '良好', '整洁'))
+    return 'normal'
   if (outcome === 'fail' || text === 'NG') return 'replace'
   return inspectionOption.is(text, '需修复', '需清理') ? 'wear' : null
 }

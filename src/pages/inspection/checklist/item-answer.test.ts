@@ -39,6 +39,7 @@ it.each([
   ['正常,异常', true, ['正常', '异常'], '正常'],
   ['Normal,Abnormal,Stopped', '异常', ['正常', '异常', '已停机'], '异常'],
   ['完好,需修复,不适用', 'N/A', ['完好', '需修复', '不适用'], '不适用'],
+  ['良好,一般,较差', '良好', ['良好', '一般', '较差'], '良好'],
   [undefined, '停止中', ['正常', '异常', '已停机'], '已停机'],
   [undefined, '', ['正常', '异常'], undefined],
 ])('of %s shows %s as chosen, in whatever words it was stored', (options, value, offered, chosen) => {
