@@ -56,6 +56,8 @@ export async function leaveInspection({ id, owner }: Inspection): Promise<void> 
   if (!entry) return
   entry.screens--
   await entry.inspection.save()
+  // Whoever opens it again meanwhile submits it with them.
+  await entry.inspection.photosReady
   await untilSubmitted(entry.inspection)
   if (entry.screens > 0 || inspections.get(key) !== entry) return
   inspections.delete(key)

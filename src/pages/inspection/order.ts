@@ -82,6 +82,8 @@ export interface Inspection {
   touch(): void
   /** Photos were chosen and are still being made smaller: it is sent only after a call of what this answers. */
   waitForPhotos(): Off
+  /** Resolves when those that were chosen are in it. */
+  readonly photosReady: Promise<unknown>
   /** Sends the pictures that still lie on this phone. Nothing waits for it, and none goes twice. */
   upload(): Promise<Uploads>
   /** Brings phone and server to the same state. Rejects when the server can't be reached or refuses. */
@@ -387,6 +389,10 @@ export function createInspection(
       let ready!: Off
       photosReady = Promise.all([photosReady, new Promise<void>((resolve) => (ready = resolve))])
       return ready
+    },
+
+    get photosReady() {
+      return photosReady
     },
 
     upload() {

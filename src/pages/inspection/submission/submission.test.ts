@@ -12,7 +12,7 @@ import { readChecklist } from '../checklist/reading'
 import { useItemPhotos } from '../photos/photos'
 import type { InspectionCore } from '../screen'
 import { loadDraft } from '../saving/draft-store'
-import { enterInspection } from '../opened'
+import { enterInspection, leaveInspection } from '../opened'
 import { formatGroupSubmitError } from './group-errors'
 import { readHours } from './hours'
 import { untilSent, useSubmission } from './submission'
@@ -113,6 +113,10 @@ describe('a submission', () => {
     void inspection.send()
     await flushPromises()
     const second = await take()
+    // Nothing shows of them yet: somebody goes back, and opens it again.
+    void leaveInspection(inspection)
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    expect(enterInspection(inspection.id, owner)).toBe(inspection)
     const submitted = submit()
     await vi.waitFor(() => expect(api.getWorkOrder).toHaveBeenCalled())
     await flushPromises()
