@@ -39,7 +39,10 @@ export function describeRequest(
   }
   const part = firstText(metadata, ['partName'])
   const kinds: Record<string, () => string> = {
-    material: () => (part ? ` [${part} × ${firstText(metadata, ['quantity']) || 1}]` : ''),
+    material: () => {
+      const notes = firstText(written, ['notes'])
+      return part ? ` [${part} × ${firstText(metadata, ['quantity']) || 1}${notes && ` · ${notes}`}]` : ''
+    },
     extra_finding: () => noted('profile.extraFinding', 'description'),
     comment: () => noted('profile.remark', 'content'),
     rating: () => (firstText(written, ['feedback']) ? noted('workorderDetail.rating.title', 'feedback') : ''),

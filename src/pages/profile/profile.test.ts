@@ -81,16 +81,16 @@ describe('waiting work', () => {
 
   it('shows all that was written in what the server has refused', async () => {
     const text = '钢丝绳断丝，'.repeat(20)
-    for (const type of ['comment', 'rating'] as const) {
-      const body = JSON.stringify({ content: text, rating: 2, feedback: text })
-      const metadata = { type, workOrderId: 'WO-7', content: text.slice(0, 50) }
+    for (const type of ['comment', 'rating', 'material'] as const) {
+      const body = JSON.stringify({ content: text, rating: 2, feedback: text, notes: text })
+      const metadata = { type, workOrderId: 'WO-7', content: text.slice(0, 50), partName: '轴承' }
       const id = await OfflineStorage.addOfflineRequest(`/${type}`, 'POST', {}, body, metadata)
       await OfflineStorage.refuseRequest(id, new Error('too late'), currentOwner())
     }
     const { details, viewOfflineData } = effectScope().run(useOfflineData)!
     await viewOfflineData()
     const lines = details.value!.refused.map(({ line }) => line)
-    expect(lines).toEqual([`WO-7 [备注: ${text}]`, `WO-7 [客户评价: ${text}]`])
+    expect(lines).toEqual([`WO-7 [备注: ${text}]`, `WO-7 [客户评价: ${text}]`, `WO-7 [轴承 × 1 · ${text}]`])
     await OfflineStorage.clearAll()
   })
 
