@@ -32,7 +32,10 @@ let firstBeat: ReturnType<typeof setTimeout> | undefined
 let admitted = ''
 
 /** False when the phone has no room for it: nobody is signed in then. */
-const setToken = (token: string): boolean => store.set('kalvio_token', (admitted = token))
+function setToken(token: string): boolean {
+  admitted = token
+  return store.set('kalvio_token', token)
+}
 
 /** Everybody who serves the user hears of another one, the realtime connection above all. */
 function setUser(user: User): boolean {

@@ -73,15 +73,15 @@ const reaches = ({ after }: Known, date: string) => !after || Date.parse(date) -
 /** 2,000 orders. */
 const mostPages = 10
 
-/** Page by page, the newest first, until they reach the day; without one, all. */
-async function readPages(isWanted: (known: Known) => boolean, date: string, status?: string): Promise<Known> {
+/** Page by page, the newest first, until they reach the day; without one, all. `goesOn` hears of each page. */
+async function readPages(goesOn: (known: Known) => boolean, date: string, status?: string): Promise<Known> {
   const known: Known = { rows: [], after: '' }
   for (let page = 1; page <= mostPages; page++) {
     const { rows, total, more } = await getWorkOrders({ page, page_size: 200, status })
     logOrders(rows, total)
     known.rows.push(...rows)
     known.after = more ? writtenDate(rows.at(-1)!.created_at) : ''
-    if (!isWanted(known) || reaches(known, date)) break
+    if (!goesOn(known) || reaches(known, date)) break
   }
   return known
 }
