@@ -13,6 +13,7 @@ import { changeDraft, loadDraft } from './saving/draft-store'
 /** The whole screen, as somebody fills it in. */
 const api = vi.hoisted(() => ({
   getWorkOrder: vi.fn(),
+  getGroupWorkOrders: vi.fn(),
   getWorkOrderChecklist: vi.fn(),
   getChecklistDraft: vi.fn(),
   saveChecklistDraft: vi.fn(),
@@ -35,6 +36,7 @@ beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue()
   vi.spyOn(MobileAuth, 'get').mockResolvedValue([])
   api.getWorkOrder.mockResolvedValue({ status: 'in-progress', title: 'QD-01' })
+  api.getGroupWorkOrders.mockResolvedValue([])
   api.getChecklistDraft.mockResolvedValue({})
   api.saveChecklistDraft.mockResolvedValue({})
   api.getWorkOrderAttachments.mockResolvedValue([])
@@ -200,6 +202,20 @@ it.each(['parts form', 'notice'])(
     expect(place()).toContain('2 / 3')
   },
 )
+
+it('goes on with the next order of a group when the one on the screen turns out to be cancelled', async () => {
+  api.getWorkOrderChecklist.mockResolvedValue([{ item_id: 1, type: 'text' }])
+  screen = mountScreen(inspection, 'inspection', { groupId: 'G', ids: 'GONE,LEFT' })
+  await vi.waitFor(() => expect(screen.wrapper.get('nav small').text()).toContain('1 / 2'))
+  api.getWorkOrder.mockImplementation(async (id) => ({ status: id === 'GONE' ? 'cancelled' : 'in-progress' }))
+  api.getGroupWorkOrders.mockResolvedValue([
+    { work_order_id: 'GONE', status: 'cancelled' },
+    { work_order_id: 'LEFT', status: 'in-progress' },
+  ])
+  await vi.advanceTimersByTimeAsync(30_000)
+  await vi.waitFor(() => expect(screen.wrapper.get('nav small').text()).toBe('1 / 1'))
+  expect(shownToast.value?.text).toBe('QD-01：已取消')
+})
 
 it('says of each control to which item it belongs, once the item was named', async () => {
   const types = ['numeric', 'text', 'select', 'photo', 'signature']

@@ -2,21 +2,24 @@
  * What the concerns of the inspection share: the order on the screen with its items, whether it can be changed, the
  * orders of its group, and saving. Each concern is a module of its own that is handed this and nothing else.
  */
-import { computed, onScopeDispose, shallowRef, type ComputedRef, type ShallowRef } from 'vue'
+import { computed, onScopeDispose, shallowRef, watch, type ComputedRef, type ShallowRef } from 'vue'
 import { usePause } from '@/composables/reading/pause'
 import { useTimer } from '@/composables/screen/timers'
 import { usePage } from '@/platform/screens/pages'
 import { system } from '@/platform/device/system'
 import type { WorkOrder } from '@/types'
 import { updateWorkOrderStatus } from '@/utils/api'
+import { labelled, translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner } from '@/utils/session/owner'
+import { showSizedToast } from '@/utils/text/sized-toast'
 import { within } from '@/utils/within'
 import { startsByOpening } from '@/vocabulary/order-status'
 import type { ChecklistItem } from './checklist/item'
 import type { Written } from './checklist/parts'
 import { tellCaughtUp, tellDenied, tellDraftRestored, tellSaved } from './saving/telling'
+import { getBatchEquipmentName } from './group/child'
 import { createGroup, type Group } from './group/group'
 import type { Inspection } from './order'
 import {
@@ -245,6 +248,17 @@ export function useInspectionCore(): InspectionCore {
     await core.open(first)
     if (wanted.isBatch) void group.readDrafts(first)
   }
+
+  /** The one on the screen turns out to be cancelled: its user goes on with another. */
+  watch(
+    () => group.children.map(({ id }) => id),
+    (ids) => {
+      const cancelled = current.value
+      if (!cancelled || !ids.length || ids.includes(cancelled.id)) return
+      showSizedToast(labelled(getBatchEquipmentName(cancelled.state.order), t('status.cancelled')))
+      void core.open(ids[0]!)
+    },
+  )
 
   // In the background the phone may close the app without another word.
   page.onHide(() => {

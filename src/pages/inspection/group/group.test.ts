@@ -125,6 +125,30 @@ it('a group opens with what the phone has when the server is silent, as planned,
   await vi.waitFor(() => expect(group.children.map(({ id }) => id)).toEqual(['P-1', 'P-2', 'P-3']))
 })
 
+it.each([
+  ['its id', ''],
+  ['its orders', 'X-1,X-2,X-3'],
+])(
+  'a group leaves out cancelled orders, opened by %s: from the phone, and when the server tells',
+  async (_, ids) => {
+    const order = (id: string, status: string) =>
+      ({ work_order_id: id, hierarchy_group_id: 'G-X', status }) as WorkOrder
+    const now = [order('X-1', 'cancelled'), order('X-2', 'in-progress'), order('X-3', '已取消')]
+    const noNetwork = new api.RequestError('no network')
+    vi.mocked(api.getGroupWorkOrders).mockRejectedValue(noNetwork)
+    vi.mocked(api.getWorkOrder).mockRejectedValue(noNetwork)
+    await OfflineStorage.cacheWorkOrders([order('X-1', 'in-progress'), ...now.slice(1)])
+    const wanted = { workOrderId: '', isBatch: true, groupId: 'G-X', groupName: '' }
+    const workOrderIds = ids.split(',').filter(Boolean)
+    const group = createGroup({ ...wanted, workOrderIds }, currentOwner(), () => undefined)
+    await group.load()
+    expect(group.children.map(({ id }) => id)).toEqual(['X-1', 'X-2'])
+    vi.mocked(api.getGroupWorkOrders).mockResolvedValue(now)
+    await group.complete()
+    expect(group.children.map(({ id }) => id)).toEqual(['X-2'])
+  },
+)
+
 it('a group learns what a colleague has filled in meanwhile, and shows what was found there', async () => {
   const orders = ['C-1', 'C-2'].map((id) => ({ work_order_id: id, status: 'in-progress' }) as WorkOrder)
   vi.mocked(api.getGroupWorkOrders).mockResolvedValueOnce(orders)

@@ -3,6 +3,7 @@ import { computed, reactive, type ComputedRef } from 'vue'
 import type { Owner } from '@/types'
 import { writeLog } from '@/utils/log'
 import { system } from '@/platform/device/system'
+import { lifecycleStatus } from '@/vocabulary/order-status'
 import { isItemCompleted } from '../checklist/completeness'
 import { getChecklistSummaryStatus } from '../checklist/summary'
 import { changeMark, loadDraft } from '../saving/draft-store'
@@ -91,15 +92,28 @@ export function createGroup(
     Object.assign(child, { complete: fresh.complete, status: fresh.status }, found)
   }
 
+  /** Nobody inspects a cancelled one. It also goes when the phone's copy has shown it as open. */
+  function withoutCancelled(found: readonly Child[]): Child[] {
+    const isCancelled = ({ record }: Child) => lifecycleStatus.is(record?.status, 'cancelled')
+    for (const { id } of found.filter(isCancelled)) {
+      const at = children.findIndex((child) => child.id === id)
+      if (at >= 0) children.splice(at, 1)
+    }
+    return found.filter((child) => !isCancelled(child))
+  }
+
   async function add(found: readonly Child[]): Promise<void> {
+    const inspected = withoutCancelled(found)
     if (!isPart) return
     isPart = false
-    const missing = found.filter(({ id }) => !childOf(id))
+    const missing = inspected.filter(({ id }) => !childOf(id))
     children.push(...missing)
     await Promise.all(missing.map(({ id }) => readAgain(id)))
   }
   /** The phone had an older copy. */
-  function renew({ id, record }: Child): void {
+  function renew(found: Child): void {
+    const { id, record } = found
+    withoutCancelled([found])
     const child = childOf(id)
     if (!child || !record) return
     child.record = record
@@ -123,7 +137,7 @@ export function createGroup(
         let found: Child[] = []
         if (workOrderIds.length) found = await Promise.all(workOrderIds.map((id) => loadChild(id, renew)))
         else if (groupId) ({ found, isPart } = await loadGroup(groupId, add))
-        children.splice(0, children.length, ...found)
+        children.splice(0, children.length, ...withoutCancelled(found))
       } catch (error) {
         writeLog('error', 'pages/inspection', '[Inspection] group not loaded:', groupId, error)
         state.failure = error
@@ -150,6 +164,7 @@ export function createGroup(
 
     async loadAgain(id) {
       const found = await loadChild(id)
+      withoutCancelled([found])
       const child = childOf(id)
       if (child && found.record) Object.assign(child, found, await readDraftState(found, owner))
     },

@@ -88,7 +88,8 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
 
   /** Every answer of the group has to be on the server before it looks. */
   async function sendAll(): Promise<Result | null> {
-    for (const { id, record, na } of group.children) {
+    // One that turns out to be cancelled leaves the group on the way.
+    for (const { id, record, na } of group.children.slice()) {
       // Dispatched ones count as done, and may have been filled in all the same.
       if (isFinishedOrder(record)) continue
       const problem = { work_order_id: id, success: false, error: t('inspection.groupCurrentDraftMissing') }
