@@ -48,10 +48,10 @@ const isRootOrder = ({ record }: Child) => {
 export const currentBatchRootWorkOrder = (children: readonly Child[]): Child | undefined =>
   children.find((child) => !child.na && isRootOrder(child)) ?? children[0]
 
-/** The order on which the hours of the whole group are booked. */
+/** The order on which the hours of the whole group are booked: one that was completed before takes none. */
 export const hoursCarrier = (children: readonly Child[]): Child | undefined => {
-  const reached = children.filter((child) => !child.na)
-  return reached.find(isRootOrder) ?? reached[0]
+  const open = children.filter((child) => !child.na && !isFinishedOrder(child.record))
+  return open.find(isRootOrder) ?? open[0]
 }
 
 export const isDraftChecklistFullyCompleted = (items: readonly unknown[] | null | undefined): boolean =>

@@ -29,9 +29,9 @@ beforeEach(async () => {
   vi.mocked(confirm).mockResolvedValueOnce('').mockResolvedValue(false)
 })
 
-async function submit() {
+async function submit(states = ['in-progress', 'DISPATCHED', 'completed']) {
   const children = reactive(
-    ['in-progress', 'DISPATCHED', 'completed'].map((status, at) =>
+    states.map((status, at) =>
       newChild(`${at + 1}`, { status, equipment_name: `机${at + 1}`, draft_completed: true } as never),
     ),
   )
@@ -113,6 +113,19 @@ it('keeps what never got into an order that a colleague has completed, and says 
   await submit()
   expect([await loadDraft('2', owner), (await loadDraft('3', owner))?.draft]).toEqual([null, lost])
   expect(shownToast.value?.text).toContain('未能送达')
+})
+
+it('books the hours once, on an order that was still open', async () => {
+  vi.mocked(confirm).mockReset()
+  for (const answer of ['6', '', '6', false] as const) vi.mocked(confirm).mockResolvedValueOnce(answer)
+  const results = ['1', '2', '3'].map((id) => ({ work_order_id: id, success: id !== '3' }))
+  api.completeGroupChecklist.mockImplementation(async (_, { validate_only }) =>
+    validate_only ? { success: true } : { success: false, results },
+  )
+  await submit(['completed', 'in-progress', 'in-progress'])
+  const hours = [undefined, 6, undefined].map((actual_hours) => expect.objectContaining({ actual_hours }))
+  const sent = api.completeGroupChecklist.mock.calls.map(([, { work_orders }]) => work_orders)
+  expect(sent).toEqual([hours, hours, hours, hours])
 })
 
 it("tells a success at once, and then which hours hold when a colleague's submission had others", async () => {

@@ -46,18 +46,16 @@ const resultsOf = (reply: Reply): Result[] =>
     ? reply.results
     : [{ success: false, error: reply?.message || t('inspection.groupSubmitFail') }]
 
-function entries(children: readonly Child[], hours?: number): NonNullable<GroupCompletion['work_orders']> {
-  const carrier = hours === undefined ? undefined : hoursCarrier(children)
-  return children.map((child) =>
-    child.na && !isBatchWorkOrderServerDone(child.record)
-      ? { work_order_id: child.id, na_skip: true, na_reason: child.na }
-      : { work_order_id: child.id, ...(child === carrier && { actual_hours: hours }) },
-  )
-}
+const entryOf = (child: Child, hours?: number): NonNullable<GroupCompletion['work_orders']>[number] =>
+  child.na && !isBatchWorkOrderServerDone(child.record)
+    ? { work_order_id: child.id, na_skip: true, na_reason: child.na }
+    : { work_order_id: child.id, actual_hours: hours }
 
 export function useGroupSubmission({ wanted, group, settle, find, current }: InspectionCore) {
   const { run } = useBusy()
   const submitting = ref(false)
+  /** It has got the hours: who tries again for the rest of the group doesn't book them once more. */
+  let booked: Child | undefined
   const nameOf = (id?: string) => {
     const child = group.children.find((each) => each.id === id)
     return child ? getBatchEquipmentName(child.record) : (id ?? '')
@@ -148,10 +146,9 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
     const tell = (more = '') =>
       showSizedToast({ title: t('inspection.groupSubmitOk', { succeeded, total }) + more, icon: 'success' })
     tell()
-    const carrier = hours === undefined ? undefined : hoursCarrier(group.children)
-    if (!carrier) return
+    if (hours === undefined || !booked) return
     // Nobody waits for that.
-    void soon(getWorkOrder(carrier.id)).then((order) => {
+    void soon(getWorkOrder(booked.id)).then((order) => {
       const more = otherHours(order, hours)
       if (more) tell(more)
     })
@@ -161,7 +158,8 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
   async function submit(hours: number | undefined): Promise<readonly Result[] | null> {
     const unsent = await sendAll()
     if (unsent) return [unsent]
-    const work_orders = entries(group.children, hours)
+    const carrier = isFinishedOrder(booked?.record ?? null) ? booked : hoursCarrier(group.children)
+    const work_orders = group.children.map((child) => entryOf(child, child === carrier ? hours : undefined))
     const trial = await completeGroupChecklist(wanted.groupId, { work_orders, validate_only: true })
     // Nothing is submitted yet: only what is refused counts.
     if (trial?.success === false)
@@ -169,6 +167,7 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
     const before = group.children.filter((child) => !isFinishedOrder(child.record)).map(({ id }) => id)
     let results: Result[]
     let reply: Reply | undefined
+    if (hours !== undefined) booked = carrier
     try {
       reply = await completeGroupChecklist(wanted.groupId, { work_orders, validate_only: false })
       results = reply?.success === true && !reply.results?.length ? before.map(accepted) : resultsOf(reply)
