@@ -10,6 +10,7 @@ it('reads what was typed, and makes no other number of what it can’t read', ()
     '5.',
     '0',
     '１２．５',
+    '12。5',
     '1,200',
     '1,200.50',
     '-5',
@@ -25,6 +26,7 @@ it('reads what was typed, and makes no other number of what it can’t read', ()
     0.5,
     5,
     0,
+    12.5,
     12.5,
     ...Array.from({ length: 7 }, () => NaN),
   ])

@@ -1,13 +1,15 @@
 import { translate } from '../i18n'
 
 /**
- * The digits and the decimal point as a program reads them: Asian keyboards type wide ones, and some phones a comma. One
- * or two digits behind it are decimals, as are all behind "0,"; three may be thousands, and nobody knows which.
+ * The digits, the minus and the decimal point as a program reads them: Asian keyboards type others, and some phones a
+ * comma. One or two digits behind it are decimals, as are all behind "0,"; three may be thousands, and nobody knows which.
  */
 export const plainDigits = (text: string): string =>
   text
     .normalize('NFKC')
     .trim()
+    .replace(/^[−–ー]/, '-')
+    .replace('。', '.')
     .replace(/^(-?0),(?=\d)|,(?=\d{1,2}(?!\d))/, '$1.')
 
 /**

@@ -147,6 +147,10 @@ describe('measured values', () => {
     ['２０．５', 'replace', true],
     ['20,5 mm', undefined, true],
     ['25mm', undefined, true],
+    ['−5', 'wear', true],
+    ['ー5', 'wear', true],
+    ['12。5', 'normal', false],
+    ['1,200', undefined, false],
     ['', undefined, false],
   ])('%j within 10 and 20 is %s', (value, verdict, warns) => {
     const item = numeric()

@@ -16,11 +16,21 @@ function show(type: string, sent: object) {
 }
 
 it.each([
-  [-20, 'text'],
-  [0, 'decimal'],
-  [undefined, 'decimal'],
-])('from %s on, a value is typed on keys for %s', (min, keys) => {
-  expect(show('numeric', { min }).view.find('input').attributes('inputmode')).toBe(keys)
+  [{ min: -20 }, 'text'],
+  [{ max: -18 }, 'text'],
+  [{ unit: '°C', max: 85 }, 'text'],
+  [{ unit: '℃', min: 0 }, 'decimal'],
+  [{ unit: 'mm', max: 5 }, 'decimal'],
+])('a value of %j is typed on keys for %s', (sent, keys) => {
+  expect(show('numeric', sent).view.find('input').attributes('inputmode')).toBe(keys)
+})
+
+it('asks for one number where somebody has typed what may be two', async () => {
+  const { view } = show('numeric', { min: 5, max: 1500 })
+  await view.get('input').setValue('1,200')
+  expect(view.text()).toContain('请输入数值')
+  await view.get('input').setValue('1200')
+  expect(view.text()).not.toContain('请输入数值')
 })
 
 it('shows which of several numbers was chosen', async () => {

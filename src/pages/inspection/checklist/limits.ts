@@ -22,8 +22,13 @@ export const hasNumericRange = (item: Item): boolean =>
 export const plainMeasure = (value: ChecklistItem['result_value']) =>
   typeof value === 'string' && !Number.isNaN(asNumber(value)) ? textOf(value) : value
 
+const isTemperature = ({ unit }: Item) => /℃|℉|° ?[CF]|摄氏/i.test(unit ?? '')
+
 /** Some phones offer no minus beside the digits: below zero, somebody needs all keys. */
-export const mayBeNegative = (item: Item): boolean => asNumber(lower(item)) < 0
+export const mayBeNegative = (item: Item): boolean =>
+  asNumber(lower(item)) < 0 ||
+  asNumber(upper(item)) < 0 ||
+  (isTemperature(item) && Number.isNaN(asNumber(lower(item))))
 
 /** What the value says by itself; null when it says nothing. Too low is worn, too high is to be replaced. */
 export function getNumericObjectiveVerdict(item: Item): 'normal' | 'wear' | 'replace' | null {
@@ -34,9 +39,13 @@ export function getNumericObjectiveVerdict(item: Item): 'normal' | 'wear' | 'rep
   return [lower(item), upper(item)].some(isPresent) ? 'normal' : null
 }
 
+/** "1,200" is 1.2 or 1200. */
+export const isAmbiguous = (item: Item): boolean => textOf(item.result_value).includes(',')
+
 /** Also for a value with its unit behind it. */
 export function isValueOutOfRange(item: Item): boolean {
-  const value = hasInspectionResultValue(item) ? Number.parseFloat(textOf(item.result_value)) : NaN
+  const isOne = hasInspectionResultValue(item) && !isAmbiguous(item)
+  const value = isOne ? Number.parseFloat(textOf(item.result_value)) : NaN
   return below(value, lower(item)) || above(value, upper(item))
 }
 
