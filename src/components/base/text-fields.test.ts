@@ -21,3 +21,8 @@ it.each([TextField, TextArea])(
     expect(input.element.value).toBe('wangw ')
   },
 )
+
+it.each([TextField, TextArea])('says that no more fits: what was pasted may end in the middle', (view) => {
+  const shown = (modelValue: string) => mount(view, { props: { max: 3, modelValue } }).text()
+  expect([shown('ab'), shown('abc')]).toEqual(['', '3/3'])
+})
