@@ -18,12 +18,13 @@ vi.mock('@/utils/api', () => ({ apiRequest: vi.fn(), submitOcrCorrection: vi.fn(
 
 const numeric = () => readChecklistItem({ item_id: '1', type: 'numeric', max: 5 })
 
-it('takes the number out of what was said, and adds words to a text', () => {
+it('takes the number out of what was said, and adds words to a text that somebody has written', () => {
   const item = numeric()
   fillIn(item, '温度 -3.5 度')
   fillIn(item, '没有数字')
   expect(item.result_value).toBe('-3.5')
-  const text = readChecklistItem({ item_id: '2', type: 'text', result_value: '有异响' })
+  const text = readChecklistItem({ item_id: '2', type: 'text', result_value: '正常' })
+  fillIn(text, '有异响')
   fillIn(text, '，已处理')
   expect(text.result_value).toBe('有异响，已处理')
 })

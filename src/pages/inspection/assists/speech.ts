@@ -13,7 +13,7 @@ import { writeLog } from '@/utils/log'
 import { RequestError } from '@/utils/server/request-error'
 import { showSizedToast } from '@/utils/text/sized-toast'
 import { within } from '@/utils/within'
-import { checkNumericValue } from '../checklist/answers'
+import { checkNumericValue, isAutoNormalText } from '../checklist/answers'
 import { getCheckType } from '../checklist/check-type'
 import type { ChecklistItem } from '../checklist/item'
 import { audioFormat, extractSpokenText, firstNumber } from './number-reading'
@@ -51,7 +51,7 @@ async function transcribe(): Promise<string> {
 
 export function fillIn(item: ChecklistItem, text: string): void {
   if (getCheckType(item) !== 'numeric') {
-    item.result_value = `${item.result_value ?? ''}${text}`
+    item.result_value = isAutoNormalText(item) ? text : `${item.result_value ?? ''}${text}`
     tell(t('inspection.suggestionApplied'))
     return
   }
