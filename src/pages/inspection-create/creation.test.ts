@@ -5,10 +5,11 @@ import * as store from '@/platform/storage/store'
 import { mountScreen } from '@/platform/test-screen'
 import { openQuestion } from '@/composables/asking/confirm'
 import { shownToast } from '@/platform/messages/toast'
-import { createWorkOrders, getEquipment, getNewestOrders, RequestError } from '@/utils/api'
+import { apiRequest, createWorkOrders, getEquipment, getNewestOrders, RequestError } from '@/utils/api'
 import { setLocale } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { useCreation } from './creation'
+import InspectionCreate from './inspection-create.vue'
 
 /** The titles of the orders that the server has. */
 let orders: string[]
@@ -75,6 +76,15 @@ it('has its form also when the server tells nothing about the equipment', async 
   const { creation, close } = await open()
   expect(creation.equipment.value.value).toMatchObject({ equipment_id: 'EQ-1' })
   expect([creation.canSubmit.value, creation.chosen.value.length]).toEqual([true, 3])
+  close()
+})
+
+it('says what its button waits for while the parts of the equipment load', async () => {
+  vi.mocked(apiRequest).mockReturnValueOnce(new Promise(() => {}))
+  const { wrapper, close } = mountScreen(InspectionCreate, 'inspection-create', { equipment_id: 'EQ-1' })
+  await vi.waitFor(() => expect(wrapper.text()).toContain('Crane'))
+  await wrapper.findAll('button').at(-1)!.trigger('click')
+  await vi.waitFor(() => expect(shownToast.value?.text).toBe('加载中...'))
   close()
 })
 
