@@ -1,5 +1,8 @@
 import { expect, it, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
+import { start } from '@/platform/device/recorder'
+import { failure } from '@/platform/failures'
+import { shownToast } from '@/platform/messages/toast'
 import { apiRequest } from '@/utils/api'
 import { readChecklistItem } from '../checklist/reading'
 import { useMeterReading } from './meter'
@@ -7,7 +10,7 @@ import { fillIn, useSpeech } from './speech'
 
 vi.mock('@/platform/device/images', () => ({ pick: async () => ['local://1/meter.jpg'] }))
 vi.mock('@/platform/device/recorder', () => ({
-  start: async () => {},
+  start: vi.fn(async () => {}),
   stop: async () => 'local://1/note.wav',
 }))
 vi.mock('@/platform/device/files', async (original) => ({
@@ -68,5 +71,16 @@ it('shows what was said for an item that was closed meanwhile, and listens for t
   await vi.advanceTimersByTimeAsync(0)
   expect(openQuestion.value?.message).toBe('23.5')
   expect([first.result_value, next.result_value]).toEqual([numeric().result_value, numeric().result_value])
+  vi.useRealTimers()
+})
+
+it('says that a refused microphone has to be allowed', async () => {
+  vi.useFakeTimers()
+  vi.mocked(start).mockRejectedValueOnce(failure('denied'))
+  const { openVoiceForItem, press } = useSpeech()
+  openVoiceForItem(numeric())
+  press()
+  await vi.advanceTimersByTimeAsync(200)
+  expect(shownToast.value?.text).toBe(failure('denied').message)
   vi.useRealTimers()
 })

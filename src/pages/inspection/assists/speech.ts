@@ -5,6 +5,7 @@ import { useLatest } from '@/composables/reading/latest'
 import { useTimer } from '@/composables/screen/timers'
 import { read } from '@/platform/device/files'
 import * as recorder from '@/platform/device/recorder'
+import { isFailure } from '@/platform/failures'
 import { PlatformError } from '@/types'
 import { apiRequest } from '@/utils/api'
 import { failureText, kindOf } from '@/utils/server/failure'
@@ -78,7 +79,8 @@ export function useSpeech() {
     } catch (error) {
       writeLog('warn', 'pages/inspection', '[Voice] not recorded:', error)
       if (state.status === 'recording') state.status = 'idle'
-      say(kindOf(error) === 'unsupported' ? 'voiceNotSupported' : 'recordingFailed')
+      if (isFailure(error, 'denied')) showSizedToast(error.message)
+      else say(kindOf(error) === 'unsupported' ? 'voiceNotSupported' : 'recordingFailed')
     }
   }
 
