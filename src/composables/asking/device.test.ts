@@ -6,6 +6,7 @@ import { parseBarcode } from '@/utils/api'
 import { openFile } from '../documents/open-file'
 import { pickPhotos, uploadAll } from '../writing/photos'
 import { photoUrl } from '@/records/files'
+import { setLocale } from '@/utils/i18n'
 import { openQuestion } from './confirm'
 import { parseLabel, scanCode } from './scan'
 
@@ -46,6 +47,16 @@ describe('photos', () => {
     device.pick.mockRejectedValue(new Error('denied'))
     expect(await pickPhotos({ max: 3, have: 1, source: 'camera', failed: 'no' })).toEqual([])
     expect(told()).toBe('no')
+  })
+
+  it('tells how many of the chosen could not be added, beside those that found no room', async () => {
+    await setLocale('en')
+    device.pick.mockImplementation(async ({ onChosen }) => {
+      onChosen(4)
+      return ['a', 'b']
+    })
+    expect(await pickPhotos({ max: 3, have: 0, source: 'album', failed: 'no' })).toEqual(['a', 'b'])
+    expect(told()).toBe('Photos that could not be added: 1')
   })
 
   it('goes on after a failed upload and counts it', async () => {

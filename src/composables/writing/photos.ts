@@ -48,15 +48,18 @@ export async function pickPhotos({
   const from = typeof source === 'object' ? await chooseSource(source.ask) : source
   if (!from) return []
   let end: Off | undefined
+  let chosen = 0
   try {
     const picked = await pick({
       from: from === 'any' ? 'both' : from,
       count: room,
       onChosen(count) {
         end = meanwhile()
+        chosen = Math.min(count, room)
         if (count > room) showSizedToast(translate('common.photosLeftOut', { max, count: count - room }))
       },
     })
+    if (picked.length < chosen) toast(translate('common.photosNotAdded', { count: chosen - picked.length }))
     return picked.slice(0, room)
   } catch (error) {
     writeLog('warn', 'composables/writing/photos', '[Photos] not picked:', error)

@@ -18,17 +18,26 @@ interface PickOptions {
 const longestSide = 1600
 const jpegQuality = 0.8
 
-/** At most `count` pictures, none when the user backed out. Call it within seconds of a tap. */
+/**
+ * At most `count` pictures, none when the user backed out. Those that can't be read are left out, and it rejects when none
+ * can. Call it within seconds of a tap.
+ */
 export async function pick(options: PickOptions): Promise<LocalFile[]> {
   const { from, count = 1, compress = true, onChosen } = options
   // Browsers limit neither the number of pictures nor their size.
   const chosen = await choose(from, count > 1 && from !== 'camera')
   if (chosen.length) onChosen?.(chosen.length)
   const pictures: LocalFile[] = []
+  let problem: unknown
   for (const file of chosen.slice(0, count)) {
-    // One after the other: nine photos decoded at once take the memory of a small phone.
-    pictures.push(await keep(file, compress))
+    try {
+      // One after the other: nine photos decoded at once take the memory of a small phone.
+      pictures.push(await keep(file, compress))
+    } catch (error) {
+      problem = error
+    }
   }
+  if (problem && !pictures.length) throw problem
   return pictures
 }
 
@@ -39,6 +48,7 @@ const uniqueName = (name: string) =>
   `${name}-${Date.now().toString(36)}${Math.random().toString(36).slice(2, 5)}`
 
 async function keep(file: File, compress: boolean): Promise<LocalFile> {
+  if (!file.size) throw failure('unavailable')
   const smaller = compress ? await scaleDown(file) : null
   const [, name = '', ending = ''] = /^(.*?)(\.\w+)?$/.exec(file.name || 'picture.jpg')!
   return create(smaller ?? file, uniqueName(name) + (smaller ? '.jpg' : ending), { keep: true })
