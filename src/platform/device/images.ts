@@ -9,13 +9,17 @@ interface PickOptions {
   from: 'camera' | 'album' | 'both'
   /** 1 unless given. */
   count?: number
-  /** True unless given: the longest side becomes 1600 px at most. */
+  /** True unless given: the longest side becomes 1600 px at most, but for long screenshots and panoramas. */
   compress?: boolean
   /** Hears how many were chosen, also beyond `count`, before they are made smaller: a cheap phone takes seconds for each. */
   onChosen?(count: number): void
 }
 
 const longestSide = 1600
+/** Narrower, the text of a long screenshot can't be read. */
+const shortestSide = 720
+/** iPhones draw no more. */
+const mostPixels = 16_700_000
 const jpegQuality = 0.8
 
 /**
@@ -93,10 +97,15 @@ function choose(from: PickOptions['from'], several: boolean): Promise<File[]> {
 async function scaleDown(file: File): Promise<Blob | null> {
   const picture = await createImageBitmap(file).catch(() => null)
   if (!picture) return null
-  const scale = Math.min(1, longestSide / Math.max(picture.width, picture.height))
+  const { width, height } = picture
+  const scale = Math.min(
+    1,
+    Math.max(longestSide / Math.max(width, height), shortestSide / Math.min(width, height)),
+    Math.sqrt(mostPixels / (width * height)),
+  )
   const canvas = document.createElement('canvas')
-  canvas.width = Math.round(picture.width * scale)
-  canvas.height = Math.round(picture.height * scale)
+  canvas.width = Math.round(width * scale)
+  canvas.height = Math.round(height * scale)
   const context = canvas.getContext('2d')
   if (!context) return null
   // JPEG has no transparency: without a ground a drawing would stand on black.
