@@ -190,10 +190,11 @@ test('keeps what customer and technician sign, one after the other, for the work
   const picture = `data:image/png;base64,${Buffer.from('ink').toString('base64')}`
   const sign = (more: Json) => call('POST', '/service-signatures', { ...day, ...more })
   expect((await sign({})).status).toBe(422)
-  expect((await sign({ customer_signature_base64: picture })).body.data.has_technician_signature).toBe(false)
+  expect((await sign({ technician_signature_base64: picture })).status).toBe(201)
+  expect(await waiting()).toContainEqual(day)
+  const { signature_id } = (await sign({ customer_signature_base64: picture })).body.data
   expect(await waiting()).not.toContainEqual(day)
 
-  const { signature_id } = (await sign({ technician_signature_base64: picture })).body.data
   const record = (await get(`/service-signatures/${signature_id}`)).data
   expect(record.work_order_cards).toHaveLength(day.card_count)
   for (const path of [record.customer_signature_image_path, record.technician_signature_image_path]) {

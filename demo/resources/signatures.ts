@@ -76,8 +76,9 @@ export function serviceSignatures(world: World) {
       await next()
     })
     .get('/pending', (ask) => {
+      const signed = ask.var.company.signatures.filter((one) => one.customer_signature_image_path)
       const waiting = serviceDays(ask.var.company).filter(
-        (day) => isVisible(ask, day) && !ask.var.company.signatures.some((one) => isSameDay(one, day)),
+        (day) => isVisible(ask, day) && !signed.some((one) => isSameDay(one, day)),
       )
       const groups = waiting.map(({ orders, ...day }) => {
         const cards = new Set(orders.map((one) => one.hierarchy_group_id ?? one.work_order_id))
