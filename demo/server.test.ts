@@ -160,6 +160,30 @@ test('makes orders of an accepted dispatch, which can be given back but not answ
   expect(accepted.status_summary).toEqual({ pending: 0, accepted: total_work_orders - 1, rejected: 1 })
 })
 
+test('takes back no dispatch whose work is done', async () => {
+  const dispatches = (await get('/cross-tenant/dispatches/pending')).items as Json[]
+  const { dispatch_id, title } = dispatches.find((one) => one.dispatch_status === 'pending')!
+  const answer = (action: string, data: Json) =>
+    call('POST', `/cross-tenant/dispatches/${dispatch_id}/${action}`, data)
+  await answer('accept', { assigned_to: 'U-1002' })
+  const made = async () => (await get(`/work-orders?assigned_to=U-1002&search=${title}`)).items[0]
+  const { work_order_id } = await made()
+  for (const status of ['in-progress', 'completed']) {
+    await call('PUT', `/work-orders/${work_order_id}/status`, { status })
+  }
+  expect((await answer('return', { return_reason: '备件未到' })).status).toBe(409)
+  expect((await made()).status).toBe('completed')
+})
+
+test('leaves a passed exam passed when it is failed later', async () => {
+  const read = async () =>
+    (await get('/training/records/my')).items.find((one: Json) => one.course_id === 'CO-006')
+  const before = await read()
+  const { attempt_id } = (await call('POST', '/training/attempts/start', { quiz_id: 'QZ-CO-006' })).body.data
+  const { data } = (await call('POST', `/training/attempts/${attempt_id}/submit`, { answers: [] })).body
+  expect([data.is_passed, await read()]).toEqual([false, before])
+})
+
 test('gives work to people on duty who are qualified for it, and tells them', async () => {
   const { items } = await get('/work-orders?status=pending&unassigned=true&page_size=50')
   const crane = items.find((one: Json) => one.hierarchy_group_id && one.department_id === 'DEP-02')

@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import { accept, decline } from '../data/dispatches'
+import { isDone } from '../data/orders'
 import { find, need, readBody, Refusal, textOf, type Ask, type Body, type Env } from '../http'
 import type { World } from '../world'
 import { personOf } from './people'
@@ -67,7 +68,11 @@ export const dispatches = (world: World) => {
       tell(ask, dispatch, 'dispatch_rejected')
     },
     return(ask, dispatch, body) {
-      decline(expected(dispatch, 'accepted'), 'returned', reasonOf(body.return_reason))
+      const orders = expected(dispatch, 'accepted')
+      if (orders.some(({ order }) => order && isDone(order))) {
+        throw new Refusal(409, 'dispatch.completed', '工单已完成，不能退回')
+      }
+      decline(orders, 'returned', reasonOf(body.return_reason))
       tell(ask, dispatch, 'dispatch_returned')
     },
   }

@@ -123,8 +123,11 @@ export const training = () =>
       if (!attempt.result) {
         attempt.result = grade(attempt.course, answers)
         const record = recordOf(ask, attempt.course)
-        record.score = attempt.result.score
-        record.status = attempt.result.is_passed ? 'completed' : 'failed'
+        const { score, is_passed } = attempt.result
+        // Who has passed once stays qualified.
+        if (is_passed || record.status !== 'completed') {
+          Object.assign(record, { score, status: is_passed ? 'completed' : 'failed' })
+        }
       }
       // Submitted again after a lost reply, it is told what came of it.
       return ask.json({ data: shown(attempt) })
