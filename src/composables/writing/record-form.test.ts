@@ -344,6 +344,17 @@ it('has in it after a closed app what was typed, and what a colleague has change
   expect(stored[0]).toMatchObject({ title: 'Crane 8', remark: 'soon' })
 })
 
+it('goes on with what an earlier release has kept, before the form had all of its fields', async () => {
+  const former = { title: '', remark: '', customer: 'A', customerName: 'Amber' }
+  const kept = { id: '', form: { ...former, title: 'Rope' }, opened: former, before: [] }
+  await OfflineStorage.saveDraft('test', kept, 'test_new')
+  const { form } = await open()
+  expect(form.form.value).toEqual({ ...empty(), title: 'Rope' })
+  form.form.value.lines.push(line('P-1'))
+  form.form.value.title = ''
+  expect(form.isChanged.value).toBe(true)
+})
+
 it('saves at once after a closed app what follows a change that has arrived', async () => {
   stored = [{ ...empty(), title: 'Rope', id: 'R-1', created_by: 'U-1' }]
   const first = await open('R-1')

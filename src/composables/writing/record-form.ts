@@ -101,8 +101,12 @@ export function useRecordForm<F extends object, R extends object, B extends obje
     type: record.draft,
     tried,
     read: () => ({ id: id.value, form: form.value, opened: opened.value, before }),
-    show(kept) {
+    show(stored) {
       isAnother = false
+      // An earlier release may have kept it, whose form had fewer fields.
+      const blank = empty()
+      const whole = (one: F): F => ({ ...copy(blank), ...one })
+      const kept = { ...stored, form: whole(stored.form), opened: whole(stored.opened) }
       if (!id.value || id.value !== kept.id) {
         form.value = kept.form
         opened.value = kept.opened
