@@ -14,7 +14,7 @@ import { path, query } from '@/utils/server/address'
 import { orGone, statusOf } from '@/utils/server/failure'
 import { readRecord } from '@/utils/server/replies'
 import { soon } from '@/utils/within'
-import { readApproval, type Paper } from './paper-approval'
+import { isUnderWay, readApproval, type Paper } from './paper-approval'
 
 interface PaperActions<T> {
   page: Page
@@ -64,7 +64,7 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
         const status = Object.fromEntries(Object.entries(refusals).map(([code, key]) => [code, t(key)]))
         // The server has other reasons for a conflict, too, and names them.
         const now = statusOf(error) === 409 && (await soon(readApproval(paper)))
-        if (now && now.approval_status !== 'pending') delete status[409]
+        if (now && !isUnderWay(now)) delete status[409]
         toast(say(error, t(fallback), status))
         return false
       } finally {
@@ -104,8 +104,8 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
                 (await apiRequest(`${address}/submit-approval`, { method: 'POST', data: {} })) ?? {},
               ),
             async () => {
-              const [now, { approval_status }] = await Promise.all([read(), readApproval(paper)])
-              if (approval_status === 'pending') return { approval_required: true }
+              const [now, approval] = await Promise.all([read(), readApproval(paper)])
+              if (isUnderWay(approval)) return { approval_required: true }
               return now && isInForce(now) ? { approval_required: false } : undefined
             },
           )

@@ -5,12 +5,17 @@ import type { ApprovalRecord, ApprovalStep } from '@/types'
 import { apiRequest, getApprovalHistory } from '@/utils/api'
 import { path } from '@/utils/server/address'
 import { readRecord } from '@/utils/server/replies'
+import { approvalStatus } from '@/vocabulary/approval-status'
 
 export interface ApprovalState {
   approval_status?: string | null
   approval_configured?: boolean
   record?: Pick<ApprovalRecord, 'current_step' | 'total_steps'> | null
 }
+
+/** Handed in, and not decided: nobody can change it, or hand it in once more. */
+export const isUnderWay = ({ approval_status }: ApprovalState) =>
+  approvalStatus.is(approval_status, 'pending', 'returned_to_node')
 
 export interface Paper {
   /** What the server calls the kind of paper, in approvals and in addresses. */
@@ -39,6 +44,7 @@ export function usePaperApproval(paper: Paper) {
     history,
     /** '' while nobody knows it, and for what was never handed in. */
     status: computed(() => state.value.value?.approval_status ?? ''),
+    isUnderWay: computed(() => isUnderWay(state.value.value ?? {})),
     /** Somebody has told how it stands, or couldn't. */
     isSettled: computed(() => state.value.value !== undefined || state.failed.value),
     failed: computed(() => state.failed.value || history.failed.value),

@@ -37,15 +37,14 @@ export function useReportActions(page: Page, shown: ShownReport) {
   })
 
   const rights = computed(() => {
-    const status = approval.status.value
     const current = report.value.value
-    if (!current || status === 'pending' || actions.isDeleted.value) {
+    if (!current || approval.isUnderWay.value || actions.isDeleted.value) {
       return { recalc: false, submit: false, delete: false }
     }
     const isOpen = current.status !== 'archived'
     return {
       recalc: isOpen && can('aggregate_report:recalc'),
-      submit: isOpen && status !== 'approved' && can('aggregate_report:submit'),
+      submit: isOpen && approval.status.value !== 'approved' && can('aggregate_report:submit'),
       delete: can('aggregate_report:delete'),
     }
   })

@@ -34,10 +34,7 @@ export function useQuotationActions(page: Page, shown: ShownQuotation) {
   const edit = () => push('quotation-create', { id })
   // The server decides while nobody knows how the approval stands.
   const isOpen = computed(
-    () =>
-      quotation.value.value?.status === 'draft' &&
-      approval.status.value !== 'pending' &&
-      !actions.isDeleted.value,
+    () => quotation.value.value?.status === 'draft' && !approval.isUnderWay.value && !actions.isDeleted.value,
   )
 
   const foot = computed(() => {
