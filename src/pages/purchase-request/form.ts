@@ -1,8 +1,9 @@
 /** A purchase request while it is written. */
+import { lineProblem } from '@/components/goods/goods'
 import type { PurchaseItem, PurchaseRequest } from '@/types'
 import { labelled, translate } from '@/utils/i18n'
 import { daysAgoYmd, formatTime } from '@/utils/text/format'
-import { numberProblem, typedNumber } from '@/utils/text/typed-number'
+import { typedNumber } from '@/utils/text/typed-number'
 import { t } from './texts'
 
 export interface FormLine {
@@ -68,7 +69,7 @@ const lineOf = (item: PurchaseItem): FormLine => ({
   key: ++lines,
   spare_part_id: item.spare_part_id || '',
   spare_part_name: item.spare_part_name || item.name || '',
-  quantity: String(Number(item.quantity) || 1),
+  quantity: String(Number(item.quantity ?? 1) || 0),
   unit_price: String(item.unit_price ?? 0),
 })
 
@@ -107,10 +108,7 @@ export function formProblem(form: RequestForm): string {
     // Without its part it isn't sent, but stands in the total.
     if (!line.spare_part_id)
       return isUntouched(line) ? [] : labelled(name, translate('inspection.selectPart'))
-    return [
-      numberProblem(line.quantity, `${name} · ${t('quantity')}`),
-      numberProblem(line.unit_price, `${name} · ${t('unitPrice')}`),
-    ]
+    return lineProblem(line, name, { quantity: t('quantity'), price: t('unitPrice') })
   })
   return problems.find(Boolean) ?? ''
 }
@@ -122,7 +120,7 @@ export function requestBody(form: RequestForm) {
       ({
         spare_part_id: line.spare_part_id,
         spare_part_name: line.spare_part_name,
-        quantity: typedNumber(line.quantity) || 1,
+        quantity: typedNumber(line.quantity),
         unit_price: typedNumber(line.unit_price),
       }) satisfies Record<Exclude<keyof FormLine, 'key'>, unknown>,
   )

@@ -72,7 +72,7 @@ it('sends the lines that have a part, and a title made of them', () => {
   const form = emptyForm()
   expect(formProblem(form)).toBe('请至少选择一个备件')
   form.items = [
-    { ...emptyLine(), spare_part_id: 'P-1', spare_part_name: 'Rope', quantity: '', unit_price: '' },
+    { ...emptyLine(), spare_part_id: 'P-1', spare_part_name: 'Rope', quantity: '1', unit_price: '' },
     emptyLine(),
     { ...emptyLine(), spare_part_id: 'P-2', spare_part_name: 'Hook', quantity: '2.5', unit_price: '85' },
   ]
@@ -88,6 +88,10 @@ it('sends the lines that have a part, and a title made of them', () => {
   })
   form.items[2]!.unit_price = '1,200'
   expect(formProblem(form)).toContain('Hook · 单价')
+  for (const crossedOut of ['0', '']) {
+    form.items[0]!.quantity = crossedOut
+    expect(formProblem(form)).toBe('Rope：数量必须大于0')
+  }
 })
 
 it.each([

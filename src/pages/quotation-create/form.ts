@@ -1,7 +1,7 @@
 /** A quotation while it is written, what keeps it from being saved, and what is sent. */
 import { orderOf, type ReportFinding } from '@/components/quotation/findings'
 import { partName, type Quotation, type SourceReport } from '@/components/quotation/quotation'
-import { typedTotal } from '@/components/goods/goods'
+import { lineProblem, typedTotal } from '@/components/goods/goods'
 import { thisMonth, type Period } from '@/components/period-sheet/period'
 import { translate } from '@/utils/i18n'
 import { firstText } from '@/utils/server/replies'
@@ -57,14 +57,9 @@ export function formProblem({ period, rows, service_charge }: QuotationForm): st
   if (!period.choice) return t('customerRequired')
   if (!rows.length) return t('itemRequired')
   if (rows.some((row) => row.source_report_id && !row.part_id)) return t('partRequired')
-  const unreadable = rows.flatMap((row, at) => {
-    const name = partName(row) || `${t('items')} ${at + 1}`
-    return [
-      numberProblem(row.quantity, `${name} · ${t('qty')}`),
-      numberProblem(row.unit_price, `${name} · ${t('unitPrice')}`),
-    ]
-  })
-  return [numberProblem(service_charge, t('serviceCharge')), ...unreadable].find(Boolean) ?? ''
+  const labels = { quantity: t('qty'), price: t('unitPrice') }
+  const problems = rows.map((row, at) => lineProblem(row, partName(row) || `${t('items')} ${at + 1}`, labels))
+  return [numberProblem(service_charge, t('serviceCharge')), ...problems].find(Boolean) ?? ''
 }
 
 export const quotationBody = (form: QuotationForm, findings: readonly ReportFinding[]) => ({

@@ -25,7 +25,7 @@ it('opens what is stored as it was', () => {
     before_photo_urls: [],
     before_images: [{ url: '/a' }],
   })
-  expect([row.quantity, row.unit_price, row.before]).toEqual(['1', '12.5', ['/a']])
+  expect([row.quantity, row.unit_price, row.before]).toEqual(['0', '12.5', ['/a']])
 })
 
 it('takes each finding once', () => {
@@ -88,12 +88,15 @@ it('names what keeps a quotation from being saved, and reckons nothing false', a
   problems.push(formProblem(form))
   form.rows[0]!.part_id = 'A'
   expect([formProblem(form), totalOf(form)]).toEqual(['', 125])
-  form.rows[0]!.unit_price = '1,200'
+  form.rows[0]!.quantity = '0'
+  problems.push(formProblem(form))
+  Object.assign(form.rows[0]!, { quantity: '2', unit_price: '1,200' })
   problems.push(formProblem(form))
   expect(problems).toEqual([
     'Please select a customer',
     'Please add at least one item',
     'Source report items must select a spare part',
+    'Items 1: Quantity must be greater than 0',
     expect.stringContaining('Items 1 · Unit Price'),
   ])
   expect(totalOf(form)).toBeNaN()

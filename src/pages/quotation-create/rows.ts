@@ -73,7 +73,7 @@ export function buildEditableItem(item: QuotationItem, position: number): Quotat
     part_name: item.part_name || null,
     part_name_i18n: item.part_name_i18n || null,
     part_spec: item.part_spec || null,
-    quantity: typed(item.quantity, '1'),
+    quantity: typed(item.quantity ?? 1, '0'),
     unit_price: typed(item.unit_price, ''),
     before: getItemPhotoList(item, 'before'),
     after: getItemPhotoList(item, 'after'),
