@@ -3,12 +3,17 @@ import { pickLocalizedText } from '@/records/localized-record'
 import type { ItemSource, OfferedPart, QuotationItem } from '@/types'
 import { firstText } from '@/utils/server/replies'
 import { amount } from '@/utils/text/format'
+import { quotationStatus } from '@/vocabulary/reports'
 
 export type { OfferedPart, Quotation, QuotationItem, SourceReport } from '@/types'
 export type Source = ItemSource
 
 export const idOf = (quotation: unknown): string => firstText(quotation, ['id', 'quotation_id'])
 export const itemId = (item: QuotationItem): string => firstText(item, ['id', 'quotation_item_id'])
+
+/** What was replaced or cancelled is still shown, but costs nothing. */
+export const isOffered = ({ status }: QuotationItem): boolean =>
+  !quotationStatus.is(status, 'replaced', 'cancelled')
 
 /** "¥12.50"; nothing is "¥0.00", and what is no number is shown as sent. */
 export const yuan = (value: unknown): string => `¥${amount(value, 'asSent')}`

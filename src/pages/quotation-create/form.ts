@@ -1,6 +1,6 @@
 /** A quotation while it is written, what keeps it from being saved, and what is sent. */
 import { orderOf, type ReportFinding } from '@/components/quotation/findings'
-import { partName, type Quotation, type SourceReport } from '@/components/quotation/quotation'
+import { isOffered, partName, type Quotation, type SourceReport } from '@/components/quotation/quotation'
 import { lineProblem, typedTotal } from '@/components/goods/goods'
 import { thisMonth, type Period } from '@/components/period-sheet/period'
 import { translate } from '@/utils/i18n'
@@ -45,7 +45,7 @@ export const formOf = (quotation: Quotation): QuotationForm => ({
     name: quotation.customer_name ?? '',
   },
   reports: (quotation.aggregate_reports ?? []).filter((report) => reportId(report)),
-  rows: (quotation.items ?? []).map(buildEditableItem),
+  rows: (quotation.items ?? []).filter(isOffered).map(buildEditableItem),
 })
 
 /** NaN while something can't be read. */

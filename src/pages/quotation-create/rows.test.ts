@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { ReportFinding } from '@/components/quotation/findings'
 import type { SparePartOption } from '@/types'
 import { ensureTexts, initLocale } from '@/utils/i18n'
-import { emptyForm, formProblem, quotationBody, totalOf } from './form'
+import { emptyForm, formOf, formProblem, quotationBody, totalOf } from './form'
 import {
   addRow,
   buildEditableItem,
@@ -26,6 +26,15 @@ it('opens what is stored as it was', () => {
     before_images: [{ url: '/a' }],
   })
   expect([row.quantity, row.unit_price, row.before]).toEqual(['0', '12.5', ['/a']])
+})
+
+it('offers nothing anew that was replaced or cancelled', () => {
+  const items = ['draft', 'replaced', 'Cancelled', undefined].map((status) => ({
+    status,
+    quantity: 1,
+    unit_price: 10,
+  }))
+  expect(totalOf(formOf({ items }))).toBe(20)
 })
 
 it('takes each finding once', () => {
