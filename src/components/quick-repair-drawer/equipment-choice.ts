@@ -3,6 +3,7 @@ import { computed } from 'vue'
 import { share } from '@/composables/reading/known'
 import { usePagedList } from '@/composables/reading/paged-list'
 import { useSearch } from '@/composables/reading/search'
+import * as store from '@/platform/storage/store'
 import { holdsText } from '@/records/equipment-words'
 import { equipmentTitle } from '@/records/localized-record'
 import type { Equipment } from '@/types'
@@ -98,7 +99,9 @@ export function useEquipmentChoice() {
       return translate(all.hasMore.value ? 'repair.loadMore' : 'repair.allLoaded', { count })
     }),
     async open() {
-      await all.read(tenMinutes)
+      // Somebody may just have added the first one, or this phone another.
+      const sinceChange = Date.now() - (store.get('kalvio_equipment_refresh_version') ?? 0)
+      await all.read(all.empty.value ? 0 : Math.min(tenMinutes, sinceChange))
     },
     async more() {
       if (!searches.value) await all.more()

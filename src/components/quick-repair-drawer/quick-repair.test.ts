@@ -4,6 +4,7 @@ import { effectScope, nextTick } from 'vue'
 import { shownToast } from '@/platform/messages/toast'
 import * as store from '@/platform/storage/store'
 import { RequestError } from '@/utils/server/request-error'
+import { tellChanged } from '@/utils/changes'
 import { setLocale, translate } from '@/utils/i18n'
 import EquipmentSelector from './EquipmentSelector.vue'
 import { searchEquipment, useEquipmentChoice } from './equipment-choice'
@@ -186,6 +187,20 @@ test('equipment that was listed is found at once, and stays so while the server 
   expect(choice.rows.value).toEqual([listed[1]])
   await vi.advanceTimersByTimeAsync(5000)
   expect([choice.busy.value, choice.rows.value]).toEqual([true, [listed[1]]])
+})
+
+test('an equipment that was just added can be chosen at once', async () => {
+  vi.useRealTimers()
+  store.set('kalvio_tenant_id', 'new')
+  const choice = effectScope().run(useEquipmentChoice)!
+  const open = async (...rows: object[]) => {
+    api.getEquipments.mockResolvedValue({ rows })
+    await choice.open()
+    return choice.rows.value.length
+  }
+  expect([await open(), await open(crane), await open()]).toEqual([0, 1, 1])
+  tellChanged('equipment')
+  expect(await open(crane, { equipment_id: 'EQ-2' })).toBe(2)
 })
 
 test('a list that could not be read is not called empty', async () => {
