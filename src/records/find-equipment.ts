@@ -10,7 +10,7 @@ interface FindOptions {
   matches(record: Equipment, word: string): boolean
   /** A record read by its id has to match as well: a scanned text can happen to be another one's id. */
   strict?: boolean
-  /** Without a match, the only hit of a search is taken. One of several is not: it would be a guess. */
+  /** Without a match, the only hit of a search is taken. One of several isn't, nor one of several matches: a guess. */
   onlyHit?: boolean
 }
 
@@ -49,8 +49,8 @@ export async function findEquipment(
     if (read?.equipment_id && (!strict || matches(read, word))) return read
     const isMatch = (listed: Equipment) => matches(listed, word)
     const found = ((await ask(search(word, isMatch))) ?? []).filter(({ equipment_id }) => equipment_id)
-    const match = found.find(isMatch)
-    if (match) return complete(match)
+    const [match, another] = found.filter(isMatch)
+    if (match && !(another && onlyHit)) return complete(match)
     if (found.length === 1) hit ??= found[0]
   }
   if (onlyHit && hit) return complete(hit)

@@ -154,6 +154,8 @@ describe('findEquipment', () => {
     expect(await findEquipmentCalled(undefined, ' 吊车 ')).toMatchObject({ equipment_id: 'EQ-1' })
     lists(lift, crane)
     expect(await findEquipmentCalled('车间')).toBeNull()
+    lists(crane, { ...crane, equipment_id: 'EQ-3' })
+    expect(await findEquipmentCalled('吊车')).toBeNull()
     lists(lift)
     expect(await findEquipmentCalled('车间')).toMatchObject({ equipment_id: 'EQ-2', full: true })
   })
