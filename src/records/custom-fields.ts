@@ -24,6 +24,9 @@ export interface CustomField extends Labelled {
   options?: ({ value?: unknown } & Labelled)[] | null
 }
 
+/** Some servers write an empty text for none. */
+export const optionsOf = ({ options }: CustomField) => options || []
+
 const groupKeys: Readonly<Record<string, readonly string[]>> = {
   basic: ['基础信息', 'Basic Info', '基本情報'],
   inspectionCert: ['强检 / 证书', '强检/证书', 'Inspection / Certificate', '法定点検 / 証明書'],

@@ -1,7 +1,7 @@
 /** The fields that a company added to its equipment records, read by their definitions. */
 import type { Fact } from '@/components/base/FactList.vue'
 import { enumerated, getCurrentLocale, translate } from '@/utils/i18n'
-import { attachedPictures, fieldGroupLabel, type CustomField } from '@/records/custom-fields'
+import { attachedPictures, fieldGroupLabel, optionsOf, type CustomField } from '@/records/custom-fields'
 import { groupInOrder } from '@/utils/text/group-in-order'
 import { isRecord } from '@/utils/server/replies'
 
@@ -20,8 +20,8 @@ const listed = (texts: string[]) => enumerated(texts.filter(Boolean)) || '-'
 const labelOf = ({ label, label_i18n }: Pick<CustomField, 'label' | 'label_i18n'>) =>
   label_i18n?.[getCurrentLocale()] || label
 
-function optionText(value: unknown, { options }: CustomField): string {
-  const option = options?.find((one) => one.value === value || one.label === value)
+function optionText(value: unknown, field: CustomField): string {
+  const option = optionsOf(field).find((one) => one.value === value || one.label === value)
   return asText((option && (labelOf(option) || option.value)) ?? value)
 }
 

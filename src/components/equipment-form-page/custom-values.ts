@@ -1,6 +1,6 @@
 /** The fields that a company added, as the form fills them in: what each holds, what is missing, what is sent. */
 import { isLocal } from '@/platform/device/files'
-import { attachedPictures, fieldGroupLabel, type CustomField } from '@/records/custom-fields'
+import { attachedPictures, fieldGroupLabel, optionsOf, type CustomField } from '@/records/custom-fields'
 import { groupInOrder } from '@/utils/text/group-in-order'
 import { pickLocalizedText } from '@/records/localized-record'
 import { enumerated, labelled } from '@/utils/i18n'
@@ -17,8 +17,8 @@ export const formFields = (fields: readonly (CustomField | null)[]): FormField[]
 export const fieldLabel = ({ label, label_i18n, field_code }: FormField): string =>
   pickLocalizedText(label_i18n, label || field_code)
 
-export const choicesOf = ({ options }: CustomField) =>
-  (options ?? []).map(({ value, label, label_i18n }) => ({
+export const choicesOf = (field: CustomField) =>
+  optionsOf(field).map(({ value, label, label_i18n }) => ({
     value: String(value ?? ''),
     label: pickLocalizedText(label_i18n, label || String(value ?? '')),
     raw: value,

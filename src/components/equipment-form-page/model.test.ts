@@ -3,6 +3,7 @@ import type { Equipment } from '@/types'
 import { readViewMode } from '@/utils/navigation/equipment-screen'
 import { ensureTexts } from '@/utils/i18n'
 import {
+  choicesOf,
   equipmentImage,
   extraAttributes,
   fieldGroups,
@@ -138,6 +139,10 @@ describe("the company's own fields", () => {
       ['c', 'a'],
       ['b'],
     ])
+  })
+
+  it('can have no choices', () => {
+    expect(choicesOf(field('brand', 'select', { options: '' as never }))).toEqual([])
   })
 
   it.each([

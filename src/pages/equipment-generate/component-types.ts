@@ -1,5 +1,5 @@
 /** Which types a component of a kind can have: those of the kind, as far as they fit the equipment's brand. */
-import type { CustomField } from '@/records/custom-fields'
+import { optionsOf, type CustomField } from '@/records/custom-fields'
 import { pickLocalizedText } from '@/records/localized-record'
 import type { Equipment } from '@/types'
 import { stripTrailingParenthetical as strip } from '@/utils/text/options'
@@ -31,8 +31,8 @@ function isGeneric({ value, label }: { value: string; label: string }): boolean 
 }
 
 export function resolveBrandPrefixes(fields: readonly CustomField[], root: Equipment): BrandPrefixes {
-  const options = fields.find((field) => field.field_code === 'brand_type')?.options ?? []
-  const brands = options.map((option) => {
+  const field = fields.find(({ field_code }) => field_code === 'brand_type')
+  const brands = optionsOf(field ?? {}).map((option) => {
     const prefixes = firstOf(option, ['meta.type_id_prefixes'], 'present')
     return {
       value: String(option.value ?? '').trim(),
