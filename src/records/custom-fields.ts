@@ -59,15 +59,17 @@ const addressFields = [
 ]
 
 /** Attachments arrive as a list, as its JSON text, or as paths between commas. */
-function entriesOf(value: unknown): unknown[] {
+export function attachments(value: unknown): unknown[] {
   const entries = readJson(value)
   // Paths may look like numbers, or begin with a bracket.
   if (typeof entries === 'object') return [entries].flat()
-  return String(value ?? '').split(',')
+  return String(value ?? '')
+    .split(',')
+    .map((path) => path.trim())
 }
 
 export const attachedPictures = (value: unknown, resolve: (path: string) => string): string[] =>
-  entriesOf(value)
+  attachments(value)
     .map((entry) => (typeof entry === 'string' ? entry : firstText(entry, addressFields)).trim())
     .filter(Boolean)
     .map(resolve)

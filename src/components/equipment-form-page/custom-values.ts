@@ -1,6 +1,12 @@
 /** The fields that a company added, as the form fills them in: what each holds, what is missing, what is sent. */
 import { isLocal } from '@/platform/device/files'
-import { attachedPictures, fieldGroupLabel, optionsOf, type CustomField } from '@/records/custom-fields'
+import {
+  attachedPictures,
+  attachments,
+  fieldGroupLabel,
+  optionsOf,
+  type CustomField,
+} from '@/records/custom-fields'
 import { groupInOrder } from '@/utils/text/group-in-order'
 import { pickLocalizedText } from '@/records/localized-record'
 import { enumerated, labelled } from '@/utils/i18n'
@@ -77,16 +83,25 @@ export const isWrongNumber = ({ field_type }: FormField, value: unknown): boolea
 export const sentValue = ({ field_type }: FormField, value: unknown) =>
   field_type === 'number' ? numberOf(value) : field_type === 'boolean' ? Boolean(value) : value
 
-/** Undefined when there is nothing to send. What the list of fields lacks of `others` goes back as it came. */
+/**
+ * Undefined when there is nothing to send. What nobody has touched goes back as it came (`had`), and so does what an older
+ * list of fields lacks.
+ */
 export function extraAttributes(
   fields: readonly FormField[],
   held: (field: FormField) => unknown,
-  others: Values = {},
+  had: Values = {},
+  isOlder = false,
 ): Values | undefined {
   const listed = new Set(fields.map(({ field_code }) => field_code))
   const entries = fields
-    .map((field): [string, unknown] => [field.field_code, sentValue(field, held(field))])
-    .concat(Object.entries(others).filter(([name]) => !listed.has(name)))
+    .map((field): [string, unknown] => {
+      const before = had[field.field_code]
+      const value = sentValue(field, held(field))
+      const isTouched = JSON.stringify(value) !== JSON.stringify(sentValue(field, before))
+      return [field.field_code, isTouched ? value : (before ?? value)]
+    })
+    .concat(isOlder ? Object.entries(had).filter(([name]) => !listed.has(name)) : [])
     .filter(([, value]) => !isEmpty(value))
   return entries.length ? Object.fromEntries(entries) : undefined
 }
@@ -95,9 +110,13 @@ export function extraAttributes(
 export const picturesOf = (value: unknown): string[] =>
   attachedPictures(value, (address) => (isLocal(address) ? address : resolveFileUrl(address))).filter(Boolean)
 
+/** The photos of a field: those that it `held` before stay as they were written there. */
+export const withPhotos = (held: unknown, photos: unknown): unknown[] =>
+  picturesOf(photos).map((photo) => attachments(held).find((one) => picturesOf([one])[0] === photo) ?? photo)
+
 /**
- * The first photo of the first field for photos stands for the equipment, else the one that it has, unless that was one
- * of the field's: then its user has removed it. `had` holds the fields as they were.
+ * The equipment keeps its picture, unless that was a photo of the first field for photos and has been removed there. One
+ * without a picture gets the first photo. `had` holds the fields as they were.
  */
 export function equipmentImage(
   fields: readonly FormField[],
@@ -105,12 +124,9 @@ export function equipmentImage(
   loaded = '',
   had: Values = {},
 ): string {
-  const photos = fields.find(({ field_type }) => field_type === 'attachment')
-  if (!photos) return loaded
-  const [first] = picturesOf(held(photos))
-  const before = resolveFileUrl(loaded)
-  if (first && first !== before) return first
-  const isRemoved = !first && picturesOf(had[photos.field_code]).includes(before)
-  // As it came: other phones may reach the server by another address.
-  return isRemoved ? '' : loaded
+  const field = fields.find(({ field_type }) => field_type === 'attachment')
+  if (!field) return loaded
+  const photos = picturesOf(held(field))
+  const gone = picturesOf(had[field.field_code]).filter((photo) => !photos.includes(photo))
+  return (loaded && !gone.includes(resolveFileUrl(loaded)) ? loaded : photos[0]) ?? ''
 }

@@ -185,25 +185,30 @@ describe("the company's own fields", () => {
 
   it('gives back what an older list of fields lacks, but not what was emptied here', () => {
     const before = { text: 'old', since: 'new field' }
-    expect(extraAttributes([field('text', 'text')], () => '', before)).toEqual({ since: 'new field' })
+    expect(extraAttributes([field('text', 'text')], () => '', before, true)).toEqual({ since: 'new field' })
+  })
+
+  it('gives back as it came what nobody has touched', () => {
+    const had = { number: '12', list: 'in' }
+    const fields = [field('number', 'number'), field('list', 'multiselect')]
+    expect(extraAttributes(fields, ({ field_code }) => had[field_code as 'list'], had)).toEqual({
+      number: '12',
+      list: 'in',
+    })
   })
 
   it.each([
-    ['/a.png, /b.png', 'http://server/a.png'],
-    ['[{"url":"/c.png"}]', 'http://server/c.png'],
-    [['http://x/d.png'], 'http://x/d.png'],
-    [['http://server/old.png'], '/old.png'],
-    [[], '/old.png'],
-  ])('takes the picture of the equipment from the first photos %j', (photos, image) => {
+    ['the first photo of one without a picture', '', '', '/a.png, /b.png', 'http://server/a.png'],
+    ['the same, from a list', '', '', '[{"url":"/c.png"}]', 'http://server/c.png'],
+    ['the picture that it has', '/old.png', '', ['http://x/d.png'], '/old.png'],
+    ['a later photo that the office has chosen', '/b.png', '/a.png,/b.png', '/a.png,/b.png', '/b.png'],
+    ['the next photo when its own was removed', '/a.png', '/a.png,/b.png', ['/b.png'], 'http://server/b.png'],
+    ['none when its own was the only one', '/a.png', '/a.png', [], ''],
+  ])('shows as the equipment %s', (_, loaded, had, photos, image) => {
     const fields = [field('photos', 'attachment'), field('more', 'attachment')]
     const held = ({ field_code }: FormField) => (field_code === 'photos' ? photos : ['/other.png'])
-    expect(equipmentImage(fields, held, '/old.png', { more: '/old.png' })).toBe(image)
+    expect(equipmentImage(fields, held, loaded, { photos: had, more: '/old.png' })).toBe(image)
   })
-
-  it('leaves no photo on an equipment from which it was removed', () =>
-    expect(equipmentImage([field('photos', 'attachment')], () => [], '/a.png', { photos: '/a.png' })).toBe(
-      '',
-    ))
 })
 
 it.each([

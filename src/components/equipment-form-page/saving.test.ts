@@ -9,6 +9,7 @@ import type { Equipment } from '@/types'
 import { setLocale, translate } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
+import { picturesOf } from './custom-values'
 import { useEquipmentForm, type EquipmentFormState } from './equipment-form'
 
 const api = vi.hoisted(() => ({
@@ -204,5 +205,29 @@ it('keeps a photo that has not arrived when the app is closed, and sends it with
   expect(stored[0]).toMatchObject({
     image_url: 'http://server/plate.jpg',
     extra_attributes: { plate: ['http://server/plate.jpg'] },
+  })
+})
+
+it('leaves the picture and the photos as they came when something else is changed, or a photo added', async () => {
+  const record = {
+    ...crane,
+    equipment_id: 'E-7',
+    image_url: '/office.jpg',
+    extra_attributes: { plate: [{ url: '/a.jpg', name: 'Front' }, '/b.jpg'] },
+  }
+  stored = [structuredClone(record)]
+  const form = await open('E-7')
+  form.form.value.asset_number = 'A-7'
+  await form.submit()
+  expect(stored[0]).toMatchObject({ ...record, asset_number: 'A-7' })
+  close()
+
+  const again = await open('E-7')
+  const plate = again.fields.value[2]!
+  again.hold(plate, [...picturesOf(again.held(plate)), 'http://server/new.jpg'])
+  await again.submit()
+  expect(stored[0]).toMatchObject({
+    image_url: '/office.jpg',
+    extra_attributes: { plate: [...record.extra_attributes.plate, 'http://server/new.jpg'] },
   })
 })

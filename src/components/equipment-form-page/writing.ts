@@ -35,6 +35,7 @@ import {
   picturesOf,
   sentValue,
   valueOf,
+  withPhotos,
   type FormField,
 } from './custom-values'
 import { useLeaving } from './leaving'
@@ -110,7 +111,7 @@ export function useWriting(page: Page, editing: string, returnTo?: string) {
     const extras = {
       // What nobody knows the meaning of goes back as it came: all of it, or what an older list of fields lacks.
       extra_attributes: definitions.value.value
-        ? extraAttributes(fields.value, own, definitions.failed.value ? had : {})
+        ? extraAttributes(fields.value, own, had, definitions.failed.value)
         : before?.extra_attributes,
       image_url: equipmentImage(fields.value, own, String(before?.image_url ?? ''), had),
     }
@@ -185,7 +186,9 @@ export function useWriting(page: Page, editing: string, returnTo?: string) {
   const code = useCodeCheck(form, page)
 
   const held = (field: FormField) => valueIn(form.value, field)
-  const hold = (field: FormField, value: unknown) => (form.value[ownField(field.field_code)] = value)
+  const hold = (field: FormField, value: unknown) =>
+    (form.value[ownField(field.field_code)] =
+      field.field_type === 'attachment' ? withPhotos(held(field), value) : value)
   const photoFields = () => fields.value.filter(({ field_type }) => field_type === 'attachment')
   const photos = useFormPhotos({
     photos: () => photoFields().flatMap((field) => picturesOf(held(field))),
