@@ -3,10 +3,12 @@ import { effectScope, reactive, type EffectScope } from 'vue'
 import { afterEach, beforeAll, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import * as store from '@/platform/storage/store'
 import { shownToast } from '@/platform/messages/toast'
+import { mountScreen } from '@/platform/test-screen'
 import type { Equipment } from '@/types'
 import * as api from '@/utils/api'
 import { ensureTexts, initLocale } from '@/utils/i18n'
 import { usePlaceFilter } from './choices'
+import EquipmentScreen from './equipment.vue'
 import { passesFilters, readRoute, saveFilters, useFilters, type EquipmentFilters } from './filters'
 import { useEquipmentList } from './list'
 import { showTarget } from './target'
@@ -16,6 +18,8 @@ vi.mock('@/utils/api', async (original) => ({
   getEquipment: vi.fn(),
   getEquipments: vi.fn(),
   getLocationTree: vi.fn(),
+  getCustomerOptions: async () => [],
+  getGISEquipments: async () => ({}),
 }))
 const mocked = vi.mocked(api)
 
@@ -91,6 +95,19 @@ describe('the filters', () => {
     saveFilters(chosen, 'map')
     expect(useFilters()).toEqual(chosen)
     expect(useFilters()).toEqual(everything)
+  })
+
+  it('show on the map, too, and are forgotten on the way back from the form', () => {
+    mocked.getEquipments.mockResolvedValue({ rows: [], more: false })
+    mocked.getLocationTree.mockResolvedValue([])
+    saveFilters({ ...everything, status: 'FAULT' }, 'map')
+    const { wrapper, cover, uncover, close } = mountScreen(EquipmentScreen, 'equipment', { viewMode: 'map' })
+    expect(wrapper.find('.filters').text()).toContain('故障')
+    saveFilters(chosen, 'map')
+    cover()
+    uncover()
+    expect(useFilters()).toEqual(everything)
+    close()
   })
 
   it('are everything when what was left is damaged', () => {

@@ -52,6 +52,9 @@ export function useFilters(): EquipmentFilters {
 export const saveFilters = (filters: EquipmentFilters, viewMode: ViewMode) =>
   putOnce(handOver, JSON.stringify({ viewMode, owner: owner(), ...filters }))
 
+/** Who steps back from the form finds them as they are there, and changes them: the next screen begins with none. */
+export const forgetFilters = () => store.remove(handOver)
+
 /** The part of a request that the filters make, but for the keyword; what isn't set isn't sent. */
 export const filterParams = ({ status, locationId, customerId, includeComponents }: EquipmentFilters) => ({
   include_components: includeComponents,
