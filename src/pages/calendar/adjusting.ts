@@ -11,7 +11,7 @@ import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { requirePermission } from '@/utils/permissions'
 import { path } from '@/utils/server/address'
-import { parseYmd, readTime, ymd } from '@/utils/text/format'
+import { formatTime, parseYmd, readTime, ymd } from '@/utils/text/format'
 import { soon } from '@/utils/within'
 import {
   clockOf,
@@ -35,14 +35,23 @@ export function roundedTime(time: string, otherwise = '08:00'): string {
   return `${hour}:${two(Math.min(55, Math.round(Number(minute) / 5) * 5))}`
 }
 
-/** A shift that ends when it begins lasts a whole day. */
-export const endsNextDay = ({ start, end }: { start: string; end: string }): boolean => end <= start
+interface Times {
+  start: string
+  end: string
+}
+
+/** The midnights within a shift. One that ends when it begins lasts a whole day, a longer one keeps its days. */
+export function nightsOf({ start_datetime, end_datetime }: ShiftSchedule, { start, end }: Times): number {
+  const [first, last] = [start_datetime, end_datetime].map((time) => Date.parse(formatTime(time, 'date')))
+  const nights = (last! - first!) / 86_400_000
+  return nights > 1 ? nights : Number(end <= start)
+}
 
 /** Null for a shift without a readable day. */
-export function adjustedTimes(shift: ShiftSchedule, times: { start: string; end: string }) {
+export function adjustedTimes(shift: ShiftSchedule, times: Times) {
   const date = parseYmd(shift.schedule_date || shiftDate(shift))
   if (!date) return null
-  const last = new Date(date.getFullYear(), date.getMonth(), date.getDate() + Number(endsNextDay(times)))
+  const last = new Date(date.getFullYear(), date.getMonth(), date.getDate() + nightsOf(shift, times))
   return {
     start_datetime: `${ymd(date)}T${times.start}:00`,
     end_datetime: `${ymd(last)}T${times.end}:00`,
@@ -51,11 +60,6 @@ export function adjustedTimes(shift: ShiftSchedule, times: { start: string; end:
 
 export const tellLocked = () =>
   confirm({ title: t('adjustTitle'), message: t('publishedLocked'), cancel: false })
-
-interface Times {
-  start: string
-  end: string
-}
 
 interface Adjustment extends Times {
   shift: ShiftSchedule

@@ -178,5 +178,8 @@ it('adjusts in steps of five minutes, over midnight and the end of the year', ()
     end_datetime: '2026-01-01T06:00:00',
   })
   expect(adjustedTimes(shift, { start: '08:00', end: '08:00' })?.end_datetime).toBe('2026-01-01T08:00:00')
+  // From Friday to Monday, it doesn't end on Saturday.
+  const weekend = { start_datetime: '2026-03-06T18:00:00', end_datetime: '2026-03-09T08:00:00' }
+  expect(adjustedTimes(weekend, { start: '18:00', end: '07:00' })?.end_datetime).toBe('2026-03-09T07:00:00')
   expect(adjustedTimes({}, { start: '08:00', end: '16:00' })).toBeNull()
 })
