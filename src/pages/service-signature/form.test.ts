@@ -176,6 +176,15 @@ it.each([
   expect(period.value).toMatchObject({ from, to })
 })
 
+it('goes on after fifty records', async () => {
+  const all = Array.from({ length: 60 }, (_, at) => ({ ...day, signature_id: `S-${at}` }))
+  vi.mocked(getSignatures).mockImplementation(async ({ page = 1 }) => all.slice((page - 1) * 50, page * 50))
+  const { list } = effectScope().run(() => useSigned(false))!
+  await list.load()
+  await list.more()
+  expect([list.rows.value.length, list.hasMore.value]).toEqual([60, false])
+})
+
 it('shows no records of the former choice for one that could not be read', async () => {
   const { period, list } = effectScope().run(() => useSigned(false))!
   vi.mocked(getSignatures).mockResolvedValueOnce([{ ...day, signature_id: 'S-1' }])

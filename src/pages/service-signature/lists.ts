@@ -7,7 +7,9 @@ import { getStoredUserId, storedUser } from '@/utils/session/current-user'
 import type { PendingSignatureGroup, ServiceSignatureRecord } from '@/utils/server/endpoints/signatures'
 import { emptyPeriod, type Period } from '@/components/period-sheet/period'
 import { daysAgoYmd, todayYmd } from '@/utils/text/format'
+import { readFullPage } from '@/utils/server/replies'
 import { buildOptions } from '@/utils/text/options'
+import { reason } from './texts'
 
 export const useTechnicians = () =>
   useOptions(async () =>
@@ -40,11 +42,13 @@ export function useSigned(ownOnly: boolean) {
   const list = usePagedList<ServiceSignatureRecord>({
     id: ({ signature_id }) => signature_id,
     about: () => JSON.stringify(period.value),
-    load: async () => {
+    load: async (page) => {
       const technician_id = ownOnly || seesOwnOnly() ? (getStoredUserId() ?? '') : ''
       const { from: date_from, to: date_to, choice: customer_id } = period.value
-      return { rows: await getSignatures({ date_from, date_to, customer_id, technician_id }), more: false }
+      const wanted = { page, page_size: 50, date_from, date_to, customer_id, technician_id }
+      return readFullPage(await getSignatures(wanted), wanted)
     },
+    failed: (error) => reason(error, 'loadFailed'),
   })
   return {
     period,

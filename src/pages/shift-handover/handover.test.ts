@@ -9,6 +9,7 @@ import { apiRequest } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { addItem, bodyOf, formOf } from './form'
+import { useHandovers } from './handovers'
 import PendingItems from './PendingItems.vue'
 import Handovers from './shift-handover.vue'
 import { useWriting, type Writing } from './writing'
@@ -144,6 +145,18 @@ it('shows in the morning what the night has handed over, in the words of its rea
   await shown('Pump 2 leaks')
   expect(wrapper.text()).toContain('工具归还')
   close()
+})
+
+it('goes on after fifty handovers', async () => {
+  const all = Array.from({ length: 60 }, (_, at) => ({ ...record, handover_id: `SH-${at}` }))
+  vi.mocked(apiRequest).mockImplementation(async (path) => {
+    const page = Number(new URL(path, 'http://own').searchParams.get('page'))
+    return { items: all.slice((page - 1) * 50, page * 50) }
+  })
+  const { list } = useHandovers()
+  await list.load()
+  await list.more()
+  expect([list.rows.value.length, list.hasMore.value]).toEqual([60, false])
 })
 
 it('submits no handover whose changes are still on the phone: its form opens with them', async () => {

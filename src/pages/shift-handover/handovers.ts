@@ -29,7 +29,6 @@ export const people = (handover: ShiftHandover) => [
   { label: t('department'), text: firstText(handover, ['department_name', 'department_id']) || '-' },
 ]
 
-/** The newest fifty that fit. */
 export function useHandovers() {
   const keyword = ref('')
   const period = ref(emptyPeriod())
@@ -49,16 +48,18 @@ export function useHandovers() {
     id: (row) => row.handover_id,
     about: () => JSON.stringify(wanted.value),
     kept: () => (narrowed.value ? '' : 'handovers'),
-    async load() {
+    async load(page) {
       try {
-        const { rows } = await getShiftHandovers({ page: 1, page_size: 50, ...wanted.value })
-        return { rows, more: false }
+        return await getShiftHandovers({ page, page_size: 50, ...wanted.value })
       } catch (error) {
         if (statusOf(error) === 403) return { rows: [], more: false }
         throw error
       }
     },
-    failed: (error) => writeLog('error', 'pages/shift-handover', '[Handover] list not loaded:', error),
+    failed(error) {
+      writeLog('error', 'pages/shift-handover', '[Handover] list not loaded:', error)
+      return translate('common.loadFailed')
+    },
   })
   return {
     keyword,

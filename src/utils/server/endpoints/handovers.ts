@@ -1,7 +1,7 @@
 /** What one shift leaves to the next. */
 import type { ShiftHandover } from '@/types'
 import { path, query } from '../address'
-import { readPage, readRecord, type Page, type PageParams } from '../replies'
+import { readFullPage, readRecord, type Page, type PageParams } from '../replies'
 import { apiRequest } from '../request'
 import type { Body } from './shared'
 
@@ -17,7 +17,7 @@ interface HandoverParams extends PageParams {
 }
 
 export const getShiftHandovers = async (params: HandoverParams): Promise<Page<ShiftHandover>> =>
-  readPage(await apiRequest(address + query(params)), params)
+  readFullPage(await apiRequest(address + query(params)), params)
 
 export const getShiftHandover = async (id: string): Promise<ShiftHandover> =>
   readRecord(await apiRequest(path`/api/v1/shift-handovers/${id}`))

@@ -1,6 +1,6 @@
 import { path, query } from '../address'
 import { getCurrentLocale } from '@/utils/i18n'
-import { readList, readRecord } from '../replies'
+import { readList, readRecord, type PageParams } from '../replies'
 import { apiRequest } from '../request'
 
 /** A day's work of a technician for a customer. */
@@ -50,7 +50,7 @@ export interface ServiceSignatureRecord extends ServiceDay {
   work_order_cards?: SignatureWorkOrderCard[]
 }
 
-interface SignedFilter {
+interface SignedFilter extends PageParams {
   date_from: string
   date_to: string
   customer_id: string
