@@ -96,12 +96,14 @@ export function useChoice(item: () => UnassignedItem, staff: ReturnType<typeof u
     picked.value = people.value.find((one) => one.user_id === id)
     void qualification.load()
   }
-  /** Who is on duty changes while one looks at something else. */
-  function renew(): void {
+  /** Who is on duty changes while one looks at something else. Two hundred cards at once would choke the line. */
+  let isOld = false
+  usePage().onShow(() => {
+    isOld = !chosen.value
+    if (isOld) return
     void candidates.renew()
-    if (chosen.value) void qualification.renew()
-  }
-  usePage().onShow(() => !candidates.loading.value && renew())
+    void qualification.renew()
+  })
   void candidates.load()
 
   const people = computed(() => candidates.value.value?.people ?? [])
@@ -122,6 +124,11 @@ export function useChoice(item: () => UnassignedItem, staff: ReturnType<typeof u
         const found = (await qualification.load()) ?? null
         if (asked === chosen.value) return found
       }
+    },
+    /** The list of people opens. */
+    open(): void {
+      if (isOld || candidates.failed.value) void candidates.load()
+      isOld = false
     },
     toggleAll(): void {
       showsAll.value = !showsAll.value

@@ -245,6 +245,29 @@ describe('giving work away', () => {
   })
 })
 
+test('on return only the cards where somebody is chosen ask who is on duty, the others when they open', async () => {
+  vi.mocked(getAssigneeOptions).mockResolvedValue({ rows: [], plansDuty: true, onDutyOnly: true })
+  let choices!: Choice[]
+  const setup = () => {
+    choices = ['1', '2'].map((id) => useChoice(() => order(id) as UnassignedItem, useStaff()))
+    return () => null
+  }
+  const { cover, uncover, close } = mountScreen({ setup }, 'dispatch')
+  await flushPromises()
+  choices[0]!.choose('U-4')
+  const asked = () => vi.mocked(getAssigneeOptions).mock.calls.length
+  expect(asked()).toBe(2)
+  cover()
+  uncover()
+  expect(asked()).toBe(3)
+  choices.forEach(({ open }) => open())
+  expect(asked()).toBe(4)
+  await flushPromises()
+  choices.forEach(({ open }) => open())
+  expect(asked()).toBe(4)
+  close()
+})
+
 test('an engineer who is off duty keeps their name when only those on duty are listed again', async () => {
   vi.mocked(getAssigneeOptions).mockImplementation(async (asked) => ({
     rows: asked?.include_all ? [{ user_id: 'U-4', name: '张强', is_on_duty: false }] : [],
