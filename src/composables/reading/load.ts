@@ -35,7 +35,7 @@ export interface Load<T, A extends unknown[] = []> {
   older: ComputedRef<Older>
   /** For the user, who sees that it runs and hears when it fails. Resolves with undefined then, and when overtaken. */
   load(...asked: A): Promise<T | undefined>
-  /** The same unasked: nothing shows it, and a failure changes nothing. */
+  /** The same unasked: nothing shows it, and a failure changes nothing, unless the value is known to have changed. */
   renew(...asked: A): Promise<T | undefined>
   /** Loads unless that runs, or was done within `maxAge` ms. Resolves with what is known then, if only an older value. */
   read(maxAge?: number, ...asked: A): Promise<T | undefined>
@@ -47,6 +47,18 @@ export interface Load<T, A extends unknown[] = []> {
 
 /** Stands above a value that couldn't be read again. The network is named only when it was the cause. */
 export type Older = '' | 'common.outdated' | 'common.notUpdated'
+
+let changesRead = 0
+
+/** Reads what is known to have changed: what can't be read then is marked as older, also when that is asked for later. */
+export async function readChanged(read: () => unknown): Promise<void> {
+  changesRead += 1
+  try {
+    await read()
+  } finally {
+    changesRead -= 1
+  }
+}
 
 /** Reads one thing from the server: late replies are dropped, and "could not ask" stays apart from "there is none". */
 export function useLoad<T, A extends unknown[] = []>(
@@ -61,13 +73,15 @@ export function useLoad<T, A extends unknown[] = []>(
   let readAt = 0
   /** The value is that of an earlier start. */
   let isRecalled = false
+  /** It is known to have changed since. */
+  let hasChanged = false
   let running: Promise<T | undefined> | null = null
   let subject: unknown
   let tenant: string | undefined
 
   function forget(): void {
     value.value = error.value = undefined
-    isRecalled = false
+    isRecalled = hasChanged = false
     readAt = 0
     running = null
   }
@@ -93,12 +107,13 @@ export function useLoad<T, A extends unknown[] = []>(
     const recalling = name && value.value === undefined && recall(name, owner)
     // A quiet one that overtakes another goes on in its place: somebody waits for it.
     if (!quiet) asking.value = asked
+    hasChanged ||= changesRead > 0
     try {
       const found = await ask(...asked)
       if (!isCurrent()) return undefined
       error.value = undefined
       value.value = found
-      isRecalled = false
+      isRecalled = hasChanged = false
       readAt = Date.now()
       if (name) keepReply(name, found, { owner, readAt })
       return found
@@ -109,7 +124,7 @@ export function useLoad<T, A extends unknown[] = []>(
         value.value = undefined
         if (name) keepReply(name, undefined, { owner })
       }
-      const isTold = asking.value || isRecalled || error.value !== undefined
+      const isTold = asking.value || isRecalled || hasChanged || error.value !== undefined
       if (isTold || value.value === undefined) error.value = reason ?? new Error('failed')
       // Whose session has ended is told that, on the sign-in screen.
       const hasEnded = statusOf(reason) === 401 && !storedToken()

@@ -56,7 +56,7 @@ export interface PagedList<T> {
   read(maxAge?: number): Promise<void>
   /** The same after a pull. */
   refresh(): Promise<void>
-  /** All that is shown, unasked: the user keeps the place in the list, and a failure changes nothing. */
+  /** All that is shown, unasked: the user keeps the place in the list. */
   renew(): Promise<void>
   more(): Promise<void>
   /** Forgets the rows and whatever runs. */

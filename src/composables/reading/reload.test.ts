@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { mountScreen } from '@/platform/test-screen'
 import { tellChanged, whileSaving } from '@/utils/changes'
 import { MobileAuth } from '@/utils/mobile-auth'
+import { useLoad, type Load } from './load'
 import { useReload, type ReloadOptions } from './reload'
 
 it('reads on each return to the screen, also what a part reads that came late', async () => {
@@ -25,6 +26,46 @@ it('reads on each return to the screen, also what a part reads that came late', 
   screen.uncover()
   expect(renew.mock.calls).toEqual([['early'], ['late']])
   screen.close()
+})
+
+it('marks as older what is known to have changed and could not be read, and nothing else', async () => {
+  vi.useFakeTimers()
+  let isDown = false
+  const ask = async () => {
+    if (isDown) throw new Error('503')
+    return ['waiting']
+  }
+  let first!: Load<string[]>, second!: Load<string[]>
+  const screen = mountScreen(
+    defineComponent(() => {
+      ;[first, second] = [useLoad(ask), useLoad(ask)]
+      const renew = async () => {
+        await first.renew()
+        await second.renew()
+      }
+      void renew()
+      useReload({ load: vi.fn(), renew }, { lists: ['work-orders'], onReturn: true })
+      return () => null
+    }),
+    'workorders',
+  )
+  const older = async () => {
+    await vi.advanceTimersByTimeAsync(1000)
+    return [first.older.value, second.older.value]
+  }
+  await older()
+  isDown = true
+  screen.cover()
+  screen.uncover()
+  expect(await older()).toEqual(['', ''])
+  tellChanged('work-orders')
+  expect(await older()).toEqual(['common.notUpdated', 'common.notUpdated'])
+  isDown = false
+  screen.cover()
+  screen.uncover()
+  expect(await older()).toEqual(['', ''])
+  screen.close()
+  vi.useRealTimers()
 })
 
 describe('what a notice or the end of a write names', () => {

@@ -8,6 +8,7 @@ import { isBeingSaved } from '@/utils/changes'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { within } from '@/utils/within'
 import { useBus } from '@/platform/bus'
+import { readChanged } from './load'
 import { usePause } from './pause'
 
 /** What `useLoad` and `usePagedList` answer; a screen with several of them hands in functions that call all. */
@@ -51,8 +52,9 @@ export function useReload(
     isMissed = !system.online()
     tenant = store.get('kalvio_tenant_id')
     const at = (loadedAt = Date.now())
+    const read = () => data[how]()
     // Whoever has read what a silent server told before may act on it after a while.
-    await within(patience, Promise.resolve(data[how]())).catch(() => {})
+    await within(patience, Promise.resolve(isChanged.value ? readChanged(read) : read())).catch(() => {})
     if (at === loadedAt) isChanged.value = pause.waiting.value
   }
   // A covered screen follows when it is shown again: nobody could tell whose failure it reports.
