@@ -234,7 +234,7 @@ export function useCount<L extends CountLine>(kind: CountKind<L>) {
     /** In the setup of a screen whose user may see counts. */
     start(): void {
       begin()
-      useReload({ load: begin, renew: () => read('renew'), failed: tasks.failed })
+      useReload({ load: begin, renew: () => read('renew'), failed: tasks.failed }, { onReturn: true })
     },
     refresh: () => read('load'),
     /** A count's lines as they are now, which the list shows, too. Undefined when they can't be read, which is told. */

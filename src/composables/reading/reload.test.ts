@@ -100,6 +100,19 @@ describe('what a notice or the end of a write names', () => {
     screen.close()
   })
 
+  it('is read on return also when it changed while a covered screen was still being read', async () => {
+    const { renew, screen } = open({ id: () => 'WO-1' }, () => new Promise((end) => setTimeout(end, 2000)))
+    tellChanged('WO-1')
+    await vi.advanceTimersByTimeAsync(1000)
+    screen.cover()
+    tellChanged('WO-1')
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(renew).toHaveBeenCalledOnce()
+    screen.uncover()
+    expect(renew).toHaveBeenCalledTimes(2)
+    screen.close()
+  })
+
   it('is read again with other rights, and not with the same', async () => {
     MobileAuth.setPermissions(['a', 'b'])
     const { renew, screen } = open({})

@@ -47,20 +47,23 @@ export function useReload(
   /** It was due while there was no network. */
   let isMissed = false
   const isChanged = ref(false)
+  /** Also since the last reading has begun. */
+  let isNewer = false
   const again = async (how: 'load' | 'renew') => {
     pause.cancel()
+    isNewer = false
     isMissed = !system.online()
     tenant = store.get('kalvio_tenant_id')
     const at = (loadedAt = Date.now())
     const read = () => data[how]()
     // Whoever has read what a silent server told before may act on it after a while.
     await within(patience, Promise.resolve(isChanged.value ? readChanged(read) : read())).catch(() => {})
-    if (at === loadedAt) isChanged.value = pause.waiting.value
+    if (at === loadedAt) isChanged.value = isNewer
   }
   // A covered screen follows when it is shown again: nobody could tell whose failure it reports.
   const pause = usePause(() => page.isShowing() && again('renew'))
   function change(): void {
-    isChanged.value = true
+    isChanged.value = isNewer = true
     pause.begin()
   }
 

@@ -48,7 +48,7 @@ export function useAlerts() {
     failed: (error) => log('error', 'load', error),
   })
   void list.load()
-  useReload(list, { lists: ['alerts', 'purchase-requests'] })
+  useReload(list, { lists: ['alerts', 'purchase-requests'], onReturn: true })
 
   const checking = useBusy()
   async function checkStock(): Promise<void> {
