@@ -16,17 +16,26 @@ it('shows one toast, as long as the latest one asks for', () => {
   expect(shownToast.value).toBeNull()
 })
 
-it('leaves a long message as long as it takes to read', () => {
-  toast('库存不足：轴承 6308 只剩 2 件，请减少数量或者换一个仓库后再试')
-  vi.advanceTimersByTime(4900)
+it.each([undefined, 3000])('leaves a long message as long as it takes to read: %s', (duration) => {
+  const reason = '库存不足：轴承 6308 只剩 2 件，请减少数量或者换一个仓库后再试'
+  toast(reason, { duration })
+  vi.advanceTimersByTime(7000)
+  expect(shownToast.value).not.toBeNull()
+  vi.advanceTimersByTime(1000)
+  expect(shownToast.value).toBeNull()
+  toast(reason.repeat(3), { duration })
+  vi.advanceTimersByTime(11_900)
   expect(shownToast.value).not.toBeNull()
   vi.advanceTimersByTime(200)
   expect(shownToast.value).toBeNull()
 })
 
-it('takes a long message away when its reader goes on, but not at once', () => {
-  toast('No connection. Please check your network.')
-  vi.advanceTimersByTime(1900)
+it.each([
+  [undefined, 2000],
+  [3000, 3000],
+])('takes a long message away when its reader goes on, but not at once: %s', (duration, end) => {
+  toast('No connection. Please check your network.', { duration })
+  vi.advanceTimersByTime(end - 100)
   document.body.click()
   expect(shownToast.value).not.toBeNull()
   vi.advanceTimersByTime(200)

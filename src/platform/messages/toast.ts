@@ -3,7 +3,7 @@ import { shallowRef } from 'vue'
 
 export interface ToastOptions {
   icon?: 'none' | 'success' | 'error' | 'loading'
-  /** As long as it takes to read unless given. */
+  /** It stands longer when it takes longer to read. */
   duration?: number
   /** At the foot unless given. */
   position?: 'top'
@@ -29,14 +29,14 @@ export const widthOf = (text: string) =>
   [...text].reduce((width, character) => width + (character.codePointAt(0)! > 0xff ? 2 : 1), 0)
 
 export const timeToRead = (text: string) =>
-  Math.min(glance + 120 * Math.max(0, widthOf(text) - shortWidth), 5000)
+  Math.min(glance + 120 * Math.max(0, widthOf(text) - shortWidth), 12_000)
 
 /** Replaces the toast that stands. */
 export function toast(text: string, options: ToastOptions = {}): void {
   clearTimeout(timer)
   shownToast.value = { ...options, text }
   since = performance.now()
-  timer = setTimeout(hideToast, options.duration ?? timeToRead(text))
+  timer = setTimeout(hideToast, Math.max(options.duration ?? 0, timeToRead(text)))
 }
 
 export function hideToast(): void {
@@ -44,8 +44,8 @@ export function hideToast(): void {
   shownToast.value = null
 }
 
-/** Whoever goes on after a glance has read it, and wants to see what it covers. A given time is kept. */
+/** Whoever goes on after the given time, or else a glance, has read it, and wants to see what it covers. */
 function goOn(): void {
-  if (shownToast.value?.duration === undefined && performance.now() - since >= glance) hideToast()
+  if (performance.now() - since >= (shownToast.value?.duration ?? glance)) hideToast()
 }
 addEventListener('click', goOn, true)

@@ -48,7 +48,7 @@ it.each([
   ['检查项已经全部完', 'success', 2240, 'none'],
   ['Password changed successfully', 'success', 3800, 'none'],
   ['é'.repeat(14), 'error', 2000, 'error'],
-  ['x'.repeat(60), 'loading', 5000, 'loading'],
+  ['x'.repeat(60), 'loading', 7520, 'loading'],
   ['😀'.repeat(7), 'success', 2000, 'success'],
 ] as const)('shows %j long enough', (title, icon, duration, shown) =>
   expect(buildToastOptions({ title, icon })).toMatchObject({ duration, icon: shown }),
