@@ -17,6 +17,10 @@ export function useUnsaved(isUnsaved: () => boolean): void {
   if (getCurrentScope()) onScopeDispose(() => forms.delete(form))
 }
 
+/** Whether a form of this screen is half filled in. */
+export const isUnsaved = (screen: Screen): boolean =>
+  [...forms].some((form) => form.screen === screen && form.isUnsaved())
+
 export const askToDiscard = async (): Promise<boolean> =>
   (await confirm({
     title: translate('common.discardTitle'),
