@@ -103,6 +103,19 @@ test('steps that follow each other at once end where they should', async ({ page
   await expect(page.locator('h1')).toHaveText(['login'])
 })
 
+test('a list that takes the place of a form leaves no second one on the way back', async ({ page }) => {
+  await page.evaluate(async () => {
+    await pages.push('equipment')
+    for (const viewMode of ['grid', 'map'] as const) {
+      await pages.push('equipment-create')
+      await pages.redirect('equipment', { viewMode })
+    }
+  })
+  await expect(title(page)).toHaveText('equipment map')
+  await page.goBack()
+  await expect(title(page)).toHaveText('index')
+})
+
 test('two steps back in quick succession close two screens, but pass over no open sheet', async ({
   page,
 }) => {

@@ -75,7 +75,10 @@ function navigate(
 
 // --- Opening and closing
 
-/** `keep` tells how many screens stay below: 0 all of them, -1 all but the top one, -Infinity none. */
+/**
+ * `keep` tells how many screens stay below: 0 all of them, -1 all but the top one, -Infinity none. One that takes the place
+ * of the top one also takes that of its own kind below it: the way back doesn't grow.
+ */
 async function openScreen(
   name: RouteName,
   query: object | undefined,
@@ -89,6 +92,7 @@ async function openScreen(
 
   const before = stack.value
   const below = before.slice(0, Math.max(0, before.length + keep))
+  if (keep === -1 && below.at(-1)?.name === name) below.pop()
   const screen = newScreen(name, query, view)
   replaced.value = before.slice(below.length)
   stack.value = [...below, screen]
