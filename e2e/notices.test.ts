@@ -89,8 +89,19 @@ test('a link waits for the right person', async ({ page, server }) => {
   await expect(page).toHaveURL('/')
 })
 
-test('a link opens its notification after the sign-in', async ({ page, server }) => {
+test('a link opens its notification after the sign-in, also when the browser has dropped the page, and once', async ({
+  page,
+  server,
+}) => {
   const id = await server.notify('approval_submit')
-  await signIn(page, 'tech', `/app/open/landing/${id}`)
-  await expect(page.getByRole('heading', { name: '审批详情' })).toBeVisible()
+  await page.goto(`/app/open/landing/${id}`)
+  await expect(page).toHaveURL('/')
+  await signIn(page, 'tech')
+  const opened = page.getByRole('heading', { name: '审批详情' })
+  await expect(opened).toBeVisible()
+  await page.reload()
+  await page.locator('[data-screen=index]').waitFor()
+  // A link opens after a moment.
+  await page.waitForTimeout(1500)
+  await expect(opened).toHaveCount(0)
 })

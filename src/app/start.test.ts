@@ -14,6 +14,7 @@ const device = vi.hoisted(() => ({ launchedWith: '', open: (_link: string) => {}
 vi.mock('@/platform/screens/lifecycle', () => ({
   inForeground: () => true,
   launchArgument: () => device.launchedWith,
+  forgetLaunchArgument: () => {},
   onLaunchArgument: (listener: (link: string) => void) => (device.open = listener),
   onShow: (listener: () => void) => (device.show = listener),
   onHide: () => {},

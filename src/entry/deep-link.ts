@@ -4,6 +4,7 @@
  */
 import { shallowRef } from 'vue'
 import * as bus from '@/platform/bus'
+import { forgetLaunchArgument } from '@/platform/screens/lifecycle'
 import * as pages from '@/platform/screens/pages'
 import { toast } from '@/platform/messages/toast'
 import type { Notification } from '@/types'
@@ -135,7 +136,9 @@ export async function handleDeepLink(target: DeepLinkTarget | null): Promise<voi
   const isLanding = target.businessType === landing && target.notifLandingId
   const done = await (isLanding ? openLanding(target) : openRecord(target))
   // A newer link may have come meanwhile: it stays.
-  if (done && deepLinkTarget.value === target) deepLinkTarget.value = null
+  if (!done || deepLinkTarget.value !== target) return
+  deepLinkTarget.value = null
+  forgetLaunchArgument()
 }
 
 /** The one way home, after a start with a valid session and after a sign-in: a pending link opens above it. */

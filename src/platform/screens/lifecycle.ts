@@ -74,9 +74,12 @@ export function watchLeaving(): () => Promise<boolean> {
   }
 }
 
-let argument = ''
+/** The link stays in this tab: the browser may drop the page while its user signs in. */
+const argumentKey = 'kalvio_launch_argument'
+let argument = sessionStorage.getItem(argumentKey) ?? ''
 if (location.pathname.includes('/landing/')) {
   argument = location.href
+  sessionStorage.setItem(argumentKey, argument)
   // Otherwise a reload would open the link again.
   history.replaceState(history.state, '', import.meta.env.BASE_URL)
 }
@@ -85,6 +88,9 @@ if (location.pathname.includes('/landing/')) {
 export function launchArgument(): string {
   return argument
 }
+
+/** The link is done with: the next start opens it no more. */
+export const forgetLaunchArgument = (): void => sessionStorage.removeItem(argumentKey)
 
 /** A link that arrives while the app runs. In a browser each link opens a page of its own, so none does. */
 export function onLaunchArgument(_listener: (raw: string) => void): Off {
