@@ -119,7 +119,7 @@ export default defineConfig({
   plugins: [vue(), iconsByFile, compiledWhileLoading, moreLicenses, offlineStart],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   build: {
-    target: 'es2022',
+    target: ['chrome92', 'ios15.4'],
     license: { fileName: 'licenses.md' },
     chunkSizeWarningLimit: 900,
     rolldownOptions: {

@@ -1,4 +1,4 @@
-import { expect, test, untilTold } from './session'
+import { expect, signIn, test, untilTold } from './session'
 
 test('a wrong password is told, the right one offers its tenants, and the session outlives a reload', async ({
   page,
@@ -45,4 +45,16 @@ test('an address is tried and kept before anybody signs in to it', async ({ page
   await page.getByRole('tab', { name: '登录' }).tap()
   await page.getByRole('button', { name: '登录', exact: true }).tap()
   await expect(page.locator('[data-screen=index]')).toBeVisible()
+})
+
+test('a browser without the functions of the last years signs in, too', async ({ page }) => {
+  await page.addInitScript(() => {
+    const { prototype } = Array as { prototype: object }
+    for (const name of ['findLast', 'findLastIndex', 'toReversed', 'toSorted', 'toSpliced']) {
+      Reflect.deleteProperty(prototype, name)
+    }
+    Reflect.deleteProperty(Object, 'hasOwn')
+    Reflect.deleteProperty(globalThis, 'structuredClone')
+  })
+  await signIn(page)
 })

@@ -1,3 +1,4 @@
+import './platform/older-browsers'
 import { createApp, watch } from 'vue'
 import './styles/tokens.css'
 import './styles/global.css'

@@ -31,7 +31,7 @@ export interface InspectionDraft {
 
 /** A copy of the checklist that the draft was entered in. Answers to items that it has lost are no items. */
 export const itemsOf = ({ checklist }: InspectionDraft): ChecklistItem[] =>
-  structuredClone(checklist.filter((item) => item.check_type && item.photos) as ChecklistItem[])
+  JSON.parse(JSON.stringify(checklist.filter((item) => item.check_type && item.photos)))
 
 export interface StoredDraft {
   draft: InspectionDraft
