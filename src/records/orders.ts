@@ -31,6 +31,27 @@ export const childrenOf = (group: HierarchyGroup): WorkOrder[] =>
 /** Submitter, approval and start rule of a group are those of its first order. */
 export const firstChild = (group: HierarchyGroup): WorkOrder | undefined => childrenOf(group)[0]
 
+const codes = ['equipment_code', 'asset_number', 'equipment_id']
+
+/** What tells an order from others of its group whose equipment is called the same; '' when its name does. */
+export function codeAmongNamesakes(
+  orders: readonly WorkOrder[],
+  order: WorkOrder,
+  nameOf: (order: WorkOrder) => string = localizedEquipmentName,
+): string {
+  const name = nameOf(order)
+  const others = orders.filter((each) => each.work_order_id !== order.work_order_id && nameOf(each) === name)
+  if (!name || !others.length) return ''
+  const code = codes.find((field) => order[field] && others.every((each) => each[field] !== order[field]))
+  return String(order[code ?? 'work_order_id'])
+}
+
+/** Which machine of a group an order is for. */
+export const nameInGroup = (orders: readonly WorkOrder[], order: WorkOrder): string =>
+  [localizedEquipmentName(order) || order.work_order_id, codeAmongNamesakes(orders, order)]
+    .filter(Boolean)
+    .join(' · ')
+
 /** The order of the group's root equipment. */
 function rootChild(group: HierarchyGroup): WorkOrder | undefined {
   const rootId = text(group.hierarchy_root_equipment_id) || text(group.root_equipment_id)

@@ -20,6 +20,7 @@ import CostPanel from './CostPanel.vue'
 import { preselected, useGroupClose, useGroupStart, type GroupClose } from './group-close'
 import { useGroupCosts } from './group-costs'
 import { useGroupRating, withDefault } from './group-rating'
+import RatingPanel from './RatingPanel.vue'
 import Workorders from './workorders.vue'
 
 const upload = vi.hoisted(() => vi.fn())
@@ -393,6 +394,37 @@ it('reads all costs anew when "all" is tapped once more, and leads back from cha
   await tapChosen()
   expect(costs.form.id.value).toBe('')
   panel.unmount()
+})
+
+it('tells two motors of one name apart for parts, costs and ratings', async () => {
+  mocked.getWorkOrderCostItems.mockResolvedValue([{ id: 'C-1' }])
+  const group = groupOf('completed')
+  const names = ['起升电机', '起升电机', '卷筒']
+  group.work_orders!.forEach((order, at) => (order.equipment_name = names[at]))
+  const [costs, rating] = scope.run(() => [useGroupCosts(), useGroupRating(vi.fn())] as const)!
+  costs.show(group)
+  rating.rateAll(group)
+  const panels = [
+    mount(CostPanel, { props: { costs } }),
+    mount(HierarchyMaterialDrawer, { props: { visible: true, group } }),
+    mount(RatingPanel, { props: { rating } }),
+  ] as const
+  await flushPromises()
+  const offered = panels.slice(0, 2).map((panel) => panel.getComponent(OrderPicker).findAll('button'))
+  const rated = panels[2].findAllComponents({ name: 'StarRating' }).slice(1)
+  const shown = ['起升电机 · EQ-1', '起升电机 · EQ-2', '卷筒']
+  for (const buttons of offered)
+    expect(
+      buttons
+        .slice(1)
+        .map((one) => one.text())
+        .toSorted(),
+    ).toEqual(shown.toSorted())
+  expect(rated.map((stars) => stars.props('label'))).toEqual(shown)
+  expect(costs.lines.value.map((line) => line._source_wo_name)).toEqual(shown)
+  rating.close()
+  await flushPromises()
+  for (const panel of panels) panel.unmount()
 })
 
 it('shows the orders that a group has by now in the drawer that stays open after a booking', async () => {

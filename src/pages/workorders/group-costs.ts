@@ -8,20 +8,17 @@ import { useLoad } from '@/composables/reading/load'
 import { failureWords } from '@/composables/writing/failure-words'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/messages/toast'
-import { childrenOf } from '@/records/orders'
+import { childrenOf, nameInGroup } from '@/records/orders'
 import type { HierarchyGroup, WorkOrder } from '@/types'
 import { path } from '@/utils/server/address'
 import { apiRequest, getWorkOrderCostItems } from '@/utils/api'
 import { orGone } from '@/utils/server/failure'
 import { lineAmount } from '@/utils/text/format'
-import { localizedEquipmentName } from '@/records/localized-record'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { costType } from '@/vocabulary/order-forms'
 
 const t = (key: string) => translate(`workorderDetail.costSection.${key}`)
-
-const sourceName = (order: WorkOrder) => localizedEquipmentName(order) || order.title || order.work_order_id
 
 interface Shown {
   lines: CostLine[]
@@ -52,7 +49,10 @@ export function useGroupCosts() {
     const answers = await Promise.allSettled(orders.value.map(readLines))
     const failures = answers.filter((answer) => answer.status === 'rejected')
     const lines = orders.value.flatMap((order) =>
-      (known.get(order.work_order_id) ?? []).map((line) => ({ ...line, _source_wo_name: sourceName(order) })),
+      (known.get(order.work_order_id) ?? []).map((line) => ({
+        ...line,
+        _source_wo_name: nameInGroup(orders.value, order),
+      })),
     )
     if (failures.length && !lines.length) throw failures[0]!.reason
     return { lines: lines.toSorted(byDate), missing: failures.length }

@@ -1,4 +1,5 @@
 /** The orders of a group that are inspected together: which are done, and what their checklists sum up to. */
+import { codeAmongNamesakes as codeOf } from '@/records/orders'
 import { isRecord } from '@/utils/server/replies'
 import type { WorkOrder } from '@/types'
 import { isChildDone } from '@/vocabulary/order-status'
@@ -121,15 +122,12 @@ export const getBatchEquipmentMeta = (record: WorkOrder | null | undefined): str
       '',
   )
 
-const codes = ['equipment_code', 'asset_number', 'equipment_id', 'work_order_id']
-
 /** What tells a part from others of its group that have the same name; '' when its name does. */
-export function codeAmongNamesakes(children: readonly Child[], { id, record }: Child): string {
-  const name = getBatchEquipmentName(record)
-  const others = children.filter((each) => each.id !== id && getBatchEquipmentName(each.record) === name)
-  if (!record || !others.length) return ''
-  const code = codes.find(
-    (field) => record[field] && others.every((each) => each.record?.[field] !== record[field]),
-  )
-  return String(code ? record[code] : id)
-}
+export const codeAmongNamesakes = (children: readonly Child[], { record }: Child): string =>
+  record
+    ? codeOf(
+        children.flatMap((child) => child.record ?? []),
+        record,
+        getBatchEquipmentName,
+      )
+    : ''
