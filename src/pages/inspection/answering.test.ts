@@ -124,6 +124,14 @@ it('shows what a colleague enters in an item, but for the field with the cursor'
   await vi.waitFor(() => expect(remark.element.value.split('\n').toSorted()).toEqual(['已停机', '有油污']))
 })
 
+it('shows a remark that is being typed as nothing else, also in the plain list', async () => {
+  await open({ type: 'text', category_id: 'A' }, { type: 'text', category_id: 'B' })
+  await tap('列表')
+  await itemIn(0).get('[data-one-tap]').trigger('click')
+  await itemIn(0).get('textarea.remark').setValue('已擦净')
+  expect(itemIn(0).text()).not.toContain('标准')
+})
+
 it('says that it was submitted, in place of the buttons for it', async () => {
   api.getWorkOrder.mockResolvedValue({ status: 'completed' })
   await open({ type: 'text', value: '正常' })

@@ -78,6 +78,16 @@ describe('reading a checklist', () => {
     },
   )
 
+  it.each([
+    [{}, '无异响'],
+    [{ value: 0 }, ''],
+    [{ verdict: 'wear' }, ''],
+    [{ photo_urls: ['/1.jpg'] }, ''],
+    [{ verdict: 'wear', standard: '不漏油' }, '不漏油'],
+  ])('takes a remark for the standard only while nothing is answered: %j', (fields, standard) => {
+    expect(read({ remark: '无异响', ...fields })).toMatchObject({ standard, remark: '无异响' })
+  })
+
   it('takes the next flag when one is missing', () => {
     expect(read({ required: null, mandatory: 1 }).required).toBe(true)
   })

@@ -92,6 +92,9 @@ export function readChecklistItem(sent: Row): ChecklistItem {
   const notes = firstText(sent, ['notes', 'remark'])
   const single = typeof sent.photo === 'string' ? [sent.photo] : []
   const photos = [sent.photos, sent.photo_urls, single].map(normalizePhotos).find((list) => list.length) ?? []
+  const answer = firstValue(sent, ['value', 'result_value', 'result', 'verdict', 'signature_url'])
+  // By then it is the inspector's.
+  const isRemarked = answer !== undefined || photos.length > 0
   const signed = kind === 'signature' && Array.isArray(sent.photo_urls) ? sent.photo_urls[0] : undefined
   const byVerdict = ['numeric', 'text'].includes(check_type) || isBoolSelect({ check_type, options })
 
@@ -104,7 +107,7 @@ export function readChecklistItem(sent: Row): ChecklistItem {
     title_i18n: sent.title_i18n || {},
     check_type,
     kind,
-    standard: firstText(sent, ['standard', 'description', 'remark']),
+    standard: firstText(sent, ['standard', 'description', ...(isRemarked ? [] : ['remark'])]),
     unit: firstText(sent, ['unit', 'uom']),
     uom: firstText(sent, ['uom', 'unit']),
     options,
