@@ -1,16 +1,25 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { openQuestion } from '@/composables/asking/confirm'
+import { shownToast } from '@/platform/messages/toast'
 import * as store from '@/platform/storage/store'
+import { mountScreen } from '@/platform/test-screen'
+import { RequestError } from '@/utils/api'
+import { setLocale } from '@/utils/i18n'
 import { countWaiting } from './dispatches'
 import { cleanDescription, loadPendingWork, orderLines } from './pending'
-import { isScannedEquipment } from './scan'
+import { isScannedEquipment, useEquipmentScan } from './scan'
 
 const getWorkbenchOverview = vi.fn()
 const getWorkOrders = vi.fn()
+const getEquipment = vi.fn()
 vi.mock('@/utils/api', async (original) => ({
   ...(await original<object>()),
   getWorkbenchOverview: () => getWorkbenchOverview(),
   getWorkOrders: (params: unknown) => getWorkOrders(params),
+  getEquipment: () => getEquipment(),
+  getEquipments: () => getEquipment(),
 }))
+vi.mock('@/composables/asking/scan', () => ({ scanCode: async () => 'EQ-1' }))
 
 const order = (id: string, fields: object = {}) => ({
   work_order_id: id,
@@ -82,5 +91,20 @@ describe('a scanned label', () => {
       false,
       false,
     ])
+  })
+  test.each([
+    ['未能查询设备，请检查网络', '重新查询', new RequestError('no network')],
+    ['系统维护至 14:00', '重新查询', new RequestError('系统维护至 14:00', 503)],
+    ['没有设备权限', undefined, new RequestError('没有设备权限', 403)],
+  ])('that could not be looked up says why: %s', async (text, again, error) => {
+    await setLocale('zh-CN')
+    getEquipment.mockRejectedValue(error)
+    let scan!: () => Promise<void>
+    const view = { setup: () => ((scan = useEquipmentScan(() => {}).scan), () => null) }
+    const { close } = mountScreen(view, 'index')
+    void scan()
+    await vi.waitFor(() => expect(openQuestion.value?.title ?? shownToast.value?.text).toBe(text))
+    expect(openQuestion.value?.ok).toBe(again)
+    close()
   })
 })

@@ -8,6 +8,7 @@ import { hideToast, toast } from '@/platform/messages/toast'
 import type { Equipment } from '@/types'
 import { decodeScanned, scanKeywords } from '@/records/equipment-label'
 import { findEquipment } from '@/records/find-equipment'
+import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
 import { localizedEquipmentName } from '@/records/localized-record'
 
@@ -35,25 +36,23 @@ export function useEquipmentScan(show: (equipment: Equipment) => unknown) {
   }
   onScopeDispose(end)
 
-  async function find(scanned: string): Promise<Equipment | null | 'unknown'> {
-    try {
-      return await findEquipment(scanKeywords(scanned), { matches: isScannedEquipment, strict: true })
-    } catch {
-      return 'unknown'
-    }
-  }
-
   async function lookUp(scanned: string, isCurrent: () => boolean): Promise<void> {
     // The camera has closed; without a word the search would look like nothing.
     isSearching = true
     toast(translate('common.loading'), { icon: 'loading', duration: 60_000 })
-    const equipment = await find(scanned)
+    let failure: unknown
+    const equipment = await findEquipment(scanKeywords(scanned), {
+      matches: isScannedEquipment,
+      strict: true,
+    }).catch((error: unknown) => void (failure = error))
     if (latest.isLast(isCurrent)) hideProgress()
     if (!isCurrent() || !page.isTop()) return
     const message = decodeScanned(scanned)
-    if (equipment === 'unknown') {
+    const status = statusOf(failure)
+    if (isRefusal(status)) toast(failureText(failure, translate('common.noPermission')))
+    else if (failure) {
       const answer = await confirm({
-        title: translate('scan.notAsked'),
+        title: status ? failureText(failure, translate('scan.notAnswered')) : translate('scan.notAsked'),
         message,
         ok: translate('scan.again'),
       })

@@ -137,6 +137,15 @@ describe('a submission', () => {
     expect([inspection.readOnly, inspection.state.submitting]).toEqual([false, false])
   })
 
+  it.each([
+    ['系统维护至 14:00', 503, '系统维护至 14:00'],
+    ['HTTP 500', 500, '提交失败，请稍后重试'],
+  ])('blames no network when the server has answered: %s', async (words, status, text) => {
+    api.completeWorkOrderChecklist.mockRejectedValue(new RequestError(words, status))
+    api.getWorkOrder.mockResolvedValue({ status: 'in-progress' })
+    expect((await submit()).told).toBe(text)
+  })
+
   it('looks whether it has arrived when no reply comes', async () => {
     api.completeWorkOrderChecklist.mockRejectedValue(new RequestError('timeout'))
     api.getWorkOrder.mockResolvedValue({ status: 'in-progress' })

@@ -6,7 +6,7 @@ import { useSureWrite } from '@/composables/writing/sure-write'
 import { system } from '@/platform/device/system'
 import { serverNow } from '@/platform/network/server-clock'
 import { completeWorkOrderChecklist, getWorkOrder, RequestError } from '@/utils/api'
-import { isRefusal, statusOf } from '@/utils/server/failure'
+import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { showSizedToast } from '@/utils/text/sized-toast'
@@ -122,7 +122,7 @@ export function useSubmission({ current }: InspectionCore, obstacle: Obstacle) {
       if (await meetRefusal(id, owner, error)) await tellCompleted(inspection, hours)
       else
         showSizedToast(
-          (isRefusal(status) && error instanceof Error && error.message) || t('inspection.submitFailed'),
+          status ? failureText(error, t('inspection.submitFailedLater')) : t('inspection.submitFailed'),
         )
     } finally {
       state.submitting = false
