@@ -1,7 +1,11 @@
 import { computed, onScopeDispose, shallowReactive, type ComputedRef } from 'vue'
+import { fetchFile } from '@/composables/documents/open-file'
+import { isLocal, url } from '@/platform/device/files'
 import { request } from '@/platform/network/http'
 import { system } from '@/platform/device/system'
-import { isGone } from '@/utils/server/failure'
+import { MobileAuth } from '@/utils/mobile-auth'
+import { isGone, isRefusal, statusOf } from '@/utils/server/failure'
+import { isOwnServer } from '@/utils/session/server-address'
 
 type Outcome = 'loading' | 'there' | 'failed'
 
@@ -20,18 +24,34 @@ export function usePictures(): Pictures {
   const outcomes = shallowReactive(new Map<EventTarget, Outcome>())
   const some = (outcome: Outcome) => [...outcomes.values()].includes(outcome)
 
-  /** Nobody waits for a picture that the server doesn't have. */
+  const triedAgain = new WeakSet<EventTarget>()
+
+  /** Whether another try could bring it. What fails again is fetched whole: a weak line may have cut it off. */
+  async function mayCome(picture: HTMLImageElement): Promise<boolean> {
+    const { src } = picture
+    if (isLocal(src)) return false
+    if (!triedAgain.has(picture))
+      return !(await request({ url: src, method: 'HEAD' }).then(isGone, () => false))
+    try {
+      picture.src = url(await fetchFile(src))
+      return true
+    } catch (error) {
+      if (isOwnServer(src)) return !isRefusal(statusOf(error))
+      // Other hosts needn't let a page read their files: the own server tells whether the line works.
+      return (await MobileAuth.checkSession()) !== 'valid'
+    }
+  }
+
+  /** Nobody waits for a picture that won't come. */
   async function lookFor(picture: HTMLImageElement): Promise<void> {
-    const isMissing =
-      picture.src.startsWith('data:') ||
-      (await request({ url: picture.src, method: 'HEAD' }).then(isGone, () => false))
-    if (outcomes.get(picture) === 'failed' && isMissing) outcomes.set(picture, 'there')
+    if (!(await mayCome(picture)) && outcomes.get(picture) === 'failed') outcomes.set(picture, 'there')
   }
 
   function retry(): void {
     for (const [picture, outcome] of outcomes) {
       if (outcome !== 'failed' || !(picture instanceof HTMLImageElement)) continue
       outcomes.set(picture, 'loading')
+      triedAgain.add(picture)
       picture.setAttribute('src', picture.src)
     }
   }
