@@ -19,11 +19,10 @@ type Accepted = 'exact' | '2xx'
 /** A file of the server's on this device, in one attempt. Other servers hear nothing of the session. */
 export async function fetchFile(
   address: string,
-  ok: Accepted = 'exact',
-  signal?: AbortSignal,
+  { ok = 'exact', ...ends }: { ok?: Accepted; signal?: AbortSignal; until?: AbortSignal } = {},
 ): Promise<LocalFile> {
   const url = resolveFileUrl(address)
-  const { status, file } = await download({ url, headers: transferHeaders(url), signal })
+  const { status, file } = await download({ url, headers: transferHeaders(url), ...ends })
   const accepted = ok === 'exact' ? status === 200 : isSuccess(status)
   if (!accepted || !file) throw new RequestError(`HTTP ${status}`, status)
   return file
@@ -49,7 +48,7 @@ export async function openFile(
   const end = loading(texts.busy, () => waiting.abort())
   let file: LocalFile | undefined
   try {
-    file = await fetchFile(address, ok, waiting.signal)
+    file = await fetchFile(address, { ok, signal: waiting.signal })
     try {
       await open(file, title)
     } catch (error) {

@@ -16,16 +16,28 @@ export async function read(file: string, as: 'bytes' | 'base64'): Promise<Uint8A
   return text.slice(text.indexOf(',') + 1)
 }
 
-/** A kept file survives a restart; the others go with the screen that was on top when they were made. */
-export async function create(data: Blob, name: string, { keep = false } = {}): Promise<LocalFile> {
+interface Lifetime {
+  keep?: boolean
+  until?: AbortSignal
+}
+
+/**
+ * A kept file survives a restart; the others go with the screen that was on top when they were made, or when `until` is
+ * aborted.
+ */
+export async function create(
+  data: Blob,
+  name: string,
+  { keep = false, until }: Lifetime = {},
+): Promise<LocalFile> {
   let file: LocalFile = ''
   let isClosed = false
-  if (!keep) {
-    whenTopCloses(() => {
-      isClosed = true
-      void remove(file)
-    })
+  const end = () => {
+    isClosed = true
+    void remove(file)
   }
+  if (until) until.addEventListener('abort', end)
+  else if (!keep) whenTopCloses(end)
   file = await add(data, name, keep)
   if (isClosed) void remove(file)
   return file

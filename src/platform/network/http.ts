@@ -36,6 +36,8 @@ interface DownloadOptions {
   url: string
   headers?: Record<string, string>
   signal?: AbortSignal
+  /** Ends the download, and the file with it: see `create`. */
+  until?: AbortSignal
 }
 
 /** The time-out covers the whole exchange, the reply's body included. `goOn` begins it anew. */
@@ -121,12 +123,12 @@ function withoutContentType(headers: Record<string, string> = {}): Record<string
 
 /** `file` is '' unless the server delivered one (status 2xx). */
 export function download(options: DownloadOptions): Promise<{ status: number; file: LocalFile | '' }> {
-  const { url, headers, signal } = options
+  const { url, headers, until, signal = until } = options
   return exchange(url, { headers, signal }, async (reply, goOn) => {
     if (!reply.ok) return { status: reply.status, file: '' }
     const content = await received(reply, goOn)
     if (await isForeignPage(url, reply, content)) throw failure('network')
-    return { status: reply.status, file: await create(content, deliveredName(reply)) }
+    return { status: reply.status, file: await create(content, deliveredName(reply), { until }) }
   })
 }
 

@@ -1,6 +1,10 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
-import { computed, reactive, shallowRef } from 'vue'
+import { computed, effectScope, reactive, shallowRef } from 'vue'
+import { system } from '@/platform/device/system'
+import { newScreen, stack, tell } from '@/platform/screens/pages'
+import { shownPictures } from '@/platform/screens/picture-view'
+import { storeServerAddress } from '@/utils/session/server-address'
 import type { InspectionCore, SnapshotPart } from '../screen'
 import { archiveIn } from './archive'
 import { filesIn, useAttachments } from './attachments'
@@ -23,6 +27,39 @@ it('shows the photo of an item among the files once it has arrived', async () =>
   item.photo_urls = ['/crack.pdf']
   await flushPromises()
   expect(files.value).toMatchObject([{ filename: '/crack.pdf' }])
+})
+
+it('shows files of another host, which lets no page read them, and keeps pictures that arrive below a document', async () => {
+  storeServerAddress('http://own:8000')
+  const outside = vi.spyOn(system, 'openOutside').mockReturnValue()
+  vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:own')
+  vi.stubGlobal('fetch', async () => new Response('x', { headers: { 'content-type': 'image/png' } }))
+  getWorkOrderAttachments.mockResolvedValueOnce(
+    ['http://own:8000/a.png', 'https://else/b.png', 'https://else/c.xlsx'].map((url) => ({ url })),
+  )
+  let part!: SnapshotPart
+  const core = {
+    current: shallowRef({ id: 'WO-1' }),
+    items: computed(() => []),
+    addPart: (_: string, added: SnapshotPart) => void (part = added),
+  }
+  const scope = effectScope()
+  const { files, pictureOf, open } = scope.run(() => useAttachments(core as unknown as InspectionCore))!
+  const document = newScreen('pdf-preview')
+  stack.value = [document]
+  await part.load()
+  const [own, picture, list] = files.value
+  await vi.waitFor(() => expect(pictureOf(own!)).toBe('blob:own'))
+  const revoke = vi.spyOn(URL, 'revokeObjectURL')
+  tell(document, 'unload')
+  expect(revoke).not.toHaveBeenCalled()
+
+  await open(picture!)
+  expect(shownPictures.value?.pictures).toEqual(['https://else/b.png'])
+  await open(list!)
+  expect(outside).toHaveBeenCalledWith('https://else/c.xlsx')
+  scope.stop()
+  expect(revoke).toHaveBeenCalledWith('blob:own')
 })
 
 it('shows each file once, and no signature', () => {

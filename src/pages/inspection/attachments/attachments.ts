@@ -1,17 +1,19 @@
 /** Files of the order on the screen: those that it has, and new photos. */
-import { computed, shallowReactive, watch } from 'vue'
+import { computed, onScopeDispose, shallowReactive, watch } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
 import { fetchFile, openFile } from '@/composables/documents/open-file'
 import { displayUrl, pickPhotos } from '@/composables/writing/photos'
 import { sourceTexts } from '@/composables/asking/choose-source'
 import { preview } from '@/platform/device/images'
+import { system } from '@/platform/device/system'
 import { loading } from '@/platform/messages/loading'
 import { isImage, mergeFiles, type OrderFile } from '@/records/files'
 import { getWorkOrderAttachments, uploadWorkOrderFile } from '@/utils/api'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { firstText } from '@/utils/server/replies'
+import { isOwnServer } from '@/utils/session/server-address'
 import { showSizedToast } from '@/utils/text/sized-toast'
 import type { InspectionCore } from '../screen'
 import { log } from '../log'
@@ -36,11 +38,17 @@ export function useAttachments({ current, items, readOnly, addPart }: Inspection
 
   /** The server shows its files only to whoever is signed in, which an <img> isn't. */
   const thumbnails = shallowReactive<Record<string, string>>({})
+  /** Another host needn't let a page read its files, but shows its pictures to everybody. */
+  const pictureOf = (file: OrderFile) =>
+    isImage(file) && !isOwnServer(file.url) ? file.url : thumbnails[file.url]
+  const left = new AbortController()
+  onScopeDispose(() => left.abort())
   async function readThumbnails(): Promise<void> {
-    for (const { url } of (files.value.value ?? []).filter((file) => file.url && isImage(file))) {
+    for (const file of (files.value.value ?? []).filter((each) => each.url && isImage(each))) {
+      const { url } = file
       try {
-        // One after the other: what is entered goes out first on a weak line.
-        thumbnails[url] ??= displayUrl(await fetchFile(url))
+        // One after the other: what is entered goes out first on a weak line. A document may lie above meanwhile.
+        if (!pictureOf(file)) thumbnails[url] = displayUrl(await fetchFile(url, { until: left.signal }))
       } catch (error) {
         log('no thumbnail:', url, error)
       }
@@ -99,7 +107,7 @@ export function useAttachments({ current, items, readOnly, addPart }: Inspection
     known: computed(() => files.value.value !== undefined),
     loading: files.loading,
     failure: computed(() => (files.failed.value ? reasonOf(files.error.value) : '')),
-    thumbnails,
+    pictureOf,
     readOnly,
     refresh: () => void read('load'),
     upload: () => uploading.run(upload),
@@ -107,8 +115,10 @@ export function useAttachments({ current, items, readOnly, addPart }: Inspection
     async open(file: OrderFile): Promise<void> {
       if (!file.url) {
         showSizedToast(t('inspection.cannotOpenAttachment'))
-      } else if (isImage(file) && thumbnails[file.url]) {
-        preview([thumbnails[file.url]!])
+      } else if (pictureOf(file)) {
+        preview([pictureOf(file)!])
+      } else if (!isOwnServer(file.url)) {
+        system.openOutside(file.url)
       } else {
         await openFile(file.url, {
           title: file.filename,
