@@ -114,6 +114,23 @@ test('two people who change one quotation both keep their changes, and only what
   expect(await save(same, true)).toEqual(['Ropes', 80, ['Rope 14 /a.jpg /own.jpg']])
 })
 
+test('a price stays on its line, also where lines have no part and a colleague has added one', async () => {
+  const typed = (name: string, price: number) => ({ ...item(name, price), part_id: null })
+  const lines = [typed('吊装', 10), typed('运输', 20)]
+  stored = [quotation('Ropes', lines)]
+  const writing = await open('Q-1')
+  writing.form.value.rows[1]!.unit_price = '25'
+  stored = [quotation('Ropes', [typed('清洁', 5), ...lines])]
+  void writing.save()
+  await vi.waitFor(() => expect(sent).toHaveLength(1))
+  close()
+  expect(sent[0]!.items.map((one) => `${one.part_name} ${one.unit_price}`).toSorted()).toEqual([
+    '吊装 10',
+    '清洁 5',
+    '运输 25',
+  ])
+})
+
 test('changes of a quotation that was submitted meanwhile wait on the phone: its reports are in no other one', async () => {
   const opened = quotation('Ropes', [item('Rope', 12.5)], { aggregate_reports: [{ report_id: 'AR-1' }] })
   stored = [opened]

@@ -66,7 +66,7 @@ export function useWriting(page: Page, editing: string) {
               item.source_report_id,
               item.source_work_order_id,
               item.source_check_item,
-              item.part_id,
+              item.part_id || partName(item),
             ]),
           name: (item) => partName(item) || t('unnamedPart'),
           follows: [
