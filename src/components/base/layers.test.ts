@@ -214,6 +214,20 @@ it('opens one list at a time and tells also of the entry that is chosen already'
   expect(status.find('[role=option]').exists()).toBe(false)
 })
 
+it('tells places of one name apart, also when it is closed', async () => {
+  const hall = { label: '1号车间' }
+  const options = [
+    { value: 'a', label: '北厂' },
+    { ...hall, value: 'a1', parentId: 'a' },
+    { value: 'b', label: '南厂' },
+    { ...hall, value: 'b1', parentId: 'b' },
+  ]
+  const field = mount(SelectField, { props: { modelValue: 'b1', options }, attachTo: document.body })
+  expect(field.get('.box').text()).toBe('1号车间 · 南厂')
+  await field.get('.box').trigger('click')
+  expect(field.findAll('[role=option]')[1]!.text()).toContain('1号车间 · 北厂')
+})
+
 it('gives the back key to an open list, not to the screen', async () => {
   const screen = newScreen('index')
   stack.value = [screen]

@@ -7,6 +7,9 @@ export interface SelectOption {
   hint?: string
   /** Depth in a tree, 0 at the top. */
   level?: number
+  /** These two tell options of one name apart. */
+  parentId?: string
+  raw?: unknown
 }
 
 interface OptionFilter<T> {

@@ -268,6 +268,28 @@ test('on return only the cards where somebody is chosen ask who is on duty, the 
   close()
 })
 
+test('the question before an assignment tells two colleagues of one name apart', async () => {
+  const rows = ['机修部', '电气部'].map((department_name) => ({
+    user_id: department_name,
+    name: '张伟',
+    department_name,
+  }))
+  vi.mocked(getAssigneeOptions).mockResolvedValue({ rows, plansDuty: false, onDutyOnly: false })
+  const item = order('1') as UnassignedItem
+  const setup = () => {
+    const choice = useChoice(() => item, useStaff())
+    const assign = useAssigning({ update: vi.fn(), renew: vi.fn() })
+    void flushPromises().then(() => {
+      choice.choose('电气部')
+      void assign(item, choice)
+    })
+    return () => null
+  }
+  const { close } = mountScreen({ setup }, 'dispatch')
+  await vi.waitFor(() => expect(openQuestion.value?.message).toContain('张伟 · 电气部'))
+  close()
+})
+
 test('an engineer who is off duty keeps their name when only those on duty are listed again', async () => {
   vi.mocked(getAssigneeOptions).mockImplementation(async (asked) => ({
     rows: asked?.include_all ? [{ user_id: 'U-4', name: '张强', is_on_duty: false }] : [],

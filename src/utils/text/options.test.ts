@@ -17,6 +17,41 @@ it('builds options from the first fields that hold something', () => {
   ])
 })
 
+it('tells options of one name apart', () => {
+  const places = o.flattenTree(
+    [
+      {
+        id: 'N',
+        name: '北厂',
+        children: [{ id: 'N1', name: '1号车间', children: [{ id: 'N1A', name: 'A' }] }],
+      },
+      {
+        id: 'S',
+        name: '南厂',
+        children: [{ id: 'S1', name: '1号车间', children: [{ id: 'S1A', name: 'A' }] }],
+      },
+    ],
+    { id: ['id'], name: ['name'], children: 'children' },
+  )
+  expect([...o.distinctNames(places).values()]).toEqual([
+    '北厂',
+    '1号车间 · 北厂',
+    'A · 1号车间 · 北厂',
+    '南厂',
+    '1号车间 · 南厂',
+    'A · 1号车间 · 南厂',
+  ])
+  const people = (...departments: string[]) =>
+    departments.map((department_name, at) => ({
+      value: `U-${at}`,
+      label: '张伟',
+      raw: { department_name, username: at ? `zw${at}` : '' },
+    }))
+  const called = (...departments: string[]) => [...o.distinctNames(people(...departments)).values()]
+  expect(called('机修部', '电气部')).toEqual(['张伟 · 机修部', '张伟 · 电气部'])
+  expect(called('机修部', '机修部')).toEqual(['张伟 · U-0', '张伟 · zw1'])
+})
+
 it('lists categories below each other and finds their template', () => {
   const tree = [
     {

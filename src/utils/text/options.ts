@@ -1,6 +1,7 @@
 /** Entries of pickers, from the records that the server sends. */
 import type { Option } from '@/types'
 import { firstOf, firstText } from '../server/replies'
+import { groupInOrder } from './group-in-order'
 
 type Row = Record<string, unknown>
 
@@ -29,6 +30,28 @@ export const buildOptions = <R extends object>(
   labelFields: readonly string[],
 ): Option<R>[] =>
   records.map((record) => buildOption(record, valueFields, labelFields)).filter(({ value }) => value !== '')
+
+interface Named {
+  value: string
+  label: string
+  raw?: unknown
+  parentId?: string
+}
+
+/** What options are called, by their values. Equal names also tell what they belong to, else a user name or code. */
+export function distinctNames(options: readonly Named[]): Map<string, string> {
+  const names = new Map(options.map(({ value, label }) => [value, label]))
+  const ownerOf = ({ parentId, raw }: Named) =>
+    (parentId && names.get(parentId)) || firstText(raw, ['department_name'])
+  const codeOf = ({ value, raw }: Named) => firstText(raw, ['username', 'code']) || value
+  for (const { key, rows } of groupInOrder(options, ({ label }) => label)) {
+    if (rows.length === 1) continue
+    // Parents stand before their children, and have their own marks by now.
+    const markOf = new Set(rows.map(ownerOf)).size === rows.length ? ownerOf : codeOf
+    for (const row of rows) names.set(row.value, [key, markOf(row)].filter(Boolean).join(' · '))
+  }
+  return names
+}
 
 export interface TreeOption<R = Row> extends Option<R> {
   /** 0 at the top. */
