@@ -184,12 +184,12 @@ it('has every part of a large company, and lets nobody wait for the last one', a
   // "None" would be a guess until the last one is there.
   form.selectSpareCategory('C-2')
   expect([form.parts.loading, form.parts.choices.length]).toEqual([true, 0])
-  arrive()
-  await vi.waitFor(() => expect(form.parts.choices).toHaveLength(50))
-
   // The server names the first fifty, all of the other category.
   form.parts.search.text.value = 'bolt'
   await form.parts.search.now()
+  expect(form.parts.search.rows.value).toHaveLength(0)
+  arrive()
+  await vi.waitFor(() => expect(form.parts.choices).toHaveLength(50))
   expect(form.parts.search.rows.value).toHaveLength(50)
 
   vi.mocked(scanCode).mockResolvedValue('P-2299')

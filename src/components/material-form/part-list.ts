@@ -117,19 +117,17 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
 
   const searchedHere = ref(false)
   const found = useSearch<SparePartOption>({
-    clearAtStart: true,
     async find(keyword) {
       const model = scope.value === 'bom' && equipmentId()
       const query = { keyword, limit: 50, ...(model && { bom_equipment_id: model }) }
       try {
         const rows = await within(searchPatience, findParts(query))
         searchedHere.value = false
-        // It names the first ones only, and some may be of another category.
-        return joined(readParts(rows, fields), offered.value)
+        return readParts(rows, fields)
       } catch (error) {
         writeLog('warn', 'components/material-form', '[Materials] search failed:', error)
         searchedHere.value = true
-        return [...offered.value]
+        return []
       }
     },
   })
@@ -144,8 +142,13 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
     offered,
     known,
     choices,
-    // The server matches more loosely than people expect, and knows nothing of the category.
-    search: { ...found, rows: computed(() => choose(found.rows.value, found.text.value)) },
+    search: {
+      ...found,
+      // The server names the first ones only, matches more loosely than people expect, and knows nothing of the category.
+      rows: computed(() =>
+        found.searching.value ? [] : choose(joined(found.rows.value, offered.value), found.text.value),
+      ),
+    },
     searchedHere,
     loading: computed(() =>
       isOfModel.value

@@ -4,15 +4,13 @@ import { usePause } from './pause'
 
 interface SearchOptions<T> {
   find(text: string): Promise<T[]>
-  /** Old results go as soon as a new search starts; else they stay until the reply. */
-  clearAtStart?: boolean
   failed?(error: unknown): void
 }
 
 export interface Search<T> {
   /** Bind this to the field. */
   text: Ref<string>
-  /** Empty after a failure: what an older text found would read as found for this one. */
+  /** Those of an older text stay until the reply. Empty after a failure: what an older text found would read as found for this one. */
   rows: ComputedRef<T[]>
   /** From the first letter on: nobody knows yet whether there is anything. */
   searching: ComputedRef<boolean>
@@ -26,7 +24,7 @@ export interface Search<T> {
 
 /** Search as you type: one request for the latest text, late replies dropped. */
 export function useSearch<T>(options: SearchOptions<T>): Search<T> {
-  const { find, clearAtStart = false, failed } = options
+  const { find, failed } = options
   const text = ref('')
   const found = useLoad(find, { failed })
 
@@ -51,9 +49,7 @@ export function useSearch<T>(options: SearchOptions<T>): Search<T> {
   const searching = computed(() => pause.waiting.value || found.loading.value)
   return {
     text,
-    rows: computed(() =>
-      found.failed.value || (clearAtStart && searching.value) ? [] : (found.value.value ?? []),
-    ),
+    rows: computed(() => (found.failed.value ? [] : (found.value.value ?? []))),
     searching,
     failed: computed(() => found.failed.value && !searching.value),
     now,
