@@ -26,7 +26,7 @@ export async function loadNotifUnreadCount(): Promise<void> {
   // A later question, or what a screen told meanwhile, knows better. A failure leaves the number as it was.
   if (number !== asked) return
   isAsking = false
-  if (reply) count.value = reply.count ?? 0
+  if (reply) count.value = Number(reply.count) || 0
 }
 
 onShow(() => headers && void loadNotifUnreadCount())

@@ -58,6 +58,14 @@ it('counts what is unread, asking again every half a minute', async () => {
   await flushPromises()
   expect(badge()).toBe('5')
 
+  // Some servers write an empty text for none.
+  getUnreadNotificationCount.mockResolvedValueOnce({ count: '' })
+  vi.advanceTimersByTime(30_000)
+  await flushPromises()
+  for (let more = 0; more < 2; more += 1) bus.emit('notification-count-changed', -1)
+  await flushPromises()
+  expect(badge()).toBe('2')
+
   getUnreadNotificationCount.mockClear()
   store.remove('kalvio_token')
   bus.emit('ws-auth-changed')
