@@ -18,7 +18,7 @@ import { isNotificationDismissed, isOwnApprovalEcho } from './approval-echo'
 import { openNotificationsWithTarget } from './hand-over'
 import { resolveNotificationText } from './notification-text'
 import { rememberNotificationSignature } from './signatures'
-import { forgetStoredNotice, storedNotice, takeStoredNotice } from './stored-notice'
+import { forgetStoredNotice, storedNotice, takeStoredNotice, wasShown } from './stored-notice'
 import { noticeCategory } from './subject'
 
 /** Just after a return to the foreground the screens are still busy waking up: notices wait a little. */
@@ -38,7 +38,7 @@ export function handleRealtimeNotification(notification: unknown, source: 'ws' |
   // With nobody signed in, the notice was meant for whoever just left.
   if (!isRecord(notification) || !getStoredUserId()) return false
   const n = notification as unknown as Notification
-  if (isNotificationDismissed(n.id)) return false
+  if (n.is_read || wasShown(asText(n.id)) || isNotificationDismissed(n.id)) return false
   const title =
     resolveNotificationText(n.title_key, n.title_params, n.title) ||
     n.title ||
@@ -81,7 +81,6 @@ export function handleRealtimeNotification(notification: unknown, source: 'ws' |
 export function deliver(notice: TopNotice): void {
   store.set('kalvio_workorders_notice', notice)
   if (!inForeground()) return
-  store.remove('kalvio_shown_notice')
   if (Date.now() - lastShowAt < wakingMs) showSoon()
   else showWaiting()
 }

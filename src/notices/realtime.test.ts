@@ -49,7 +49,7 @@ beforeEach(() => {
   reply()
   showNotice.mockClear()
   signIn()
-  store.remove('kalvio_workorders_notice', 'kalvio_shown_notice')
+  store.remove('kalvio_workorders_notice', 'kalvio_shown_notices')
   store.set('api_base_url', 'https://works.example:8443')
   store.set('kalvio_tenant_id', 'T&1')
   realtime.listenToRealtimeEvents()
@@ -144,6 +144,20 @@ describe('the poll', () => {
     await tick(15_000)
     await tick(15_000)
     expect(heard).toEqual(['N-4'])
+  })
+
+  test('passes over what was read on another device, shown by another tab or done by its user', async () => {
+    bus.emit('ws-auth-changed')
+    await tick(0)
+    // As another tab leaves it.
+    store.set('kalvio_shown_notices', ['N-5', 'N-4'])
+    storeApprovalNoticeSuppression({ recordId: 'R-1', action: 'approve' })
+    const items: object[] = ['N-6', 'N-5', 'N-4', 'N-3', 'N-2', 'N-1'].map(order)
+    items[0] = { ...items[0], is_read: true }
+    items[3] = { id: 'N-3', title: 'N-3', business_type: 'approval_approved', record_id: 'R-1' }
+    getNotifications.mockResolvedValue({ items })
+    await tick(15_000)
+    expect(heard).toEqual(['N-2'])
   })
 
   test('rests in the background', async () => {

@@ -213,9 +213,9 @@ export async function pollNotifications(prime: boolean): Promise<void> {
     for (const entry of entries) rememberNotificationSignature(entry)
     const report = pollPrimed && !prime
     pollPrimed = true
-    if (!report || !fresh[0]) return
+    if (!report || !fresh.length) return
     tellScreens(fresh)
-    handleRealtimeNotification(fresh[0], 'poll')
+    fresh.some((entry) => handleRealtimeNotification(entry, 'poll'))
   } catch (error) {
     warn('轮询通知失败:', error)
   } finally {

@@ -6,13 +6,18 @@ import { readJson } from '@/utils/read-json'
 
 const key = 'kalvio_workorders_notice'
 
+/** As many as the poll asks for. */
+const mostShown = 10
+const shown = () => store.get('kalvio_shown_notices') ?? []
+/** Here, or in another tab. */
+export const wasShown = (id?: string): boolean => Boolean(id) && shown().includes(id!)
+
 /** The waiting notice, or null when there is none or it can't be read. */
 export function storedNotice(): TopNotice | null {
   const notice = readJson(store.get(key))
   if (!isRecord(notice)) return null
-  const { id } = notice as TopNotice
   // A tab in the background may get it, and store it, after the one in front has shown it.
-  return id && id === store.get('kalvio_shown_notice') ? null : notice
+  return wasShown((notice as TopNotice).id) ? null : notice
 }
 
 export const forgetStoredNotice = (): void => store.remove(key)
@@ -21,6 +26,6 @@ export const forgetStoredNotice = (): void => store.remove(key)
 export function takeStoredNotice(): TopNotice | null {
   const notice = storedNotice()
   forgetStoredNotice()
-  if (notice?.id) store.set('kalvio_shown_notice', notice.id)
+  if (notice?.id) store.set('kalvio_shown_notices', [notice.id, ...shown()].slice(0, mostShown))
   return notice
 }

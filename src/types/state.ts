@@ -178,8 +178,8 @@ export interface Stored extends Record<RefreshMarker, number> {
   kalvio_pending_grouped_workorder_target: PendingGroupTarget
   kalvio_pending_notification_target: PendingNotificationTarget
   kalvio_workorders_notice: TopNotice | Json<TopNotice>
-  /** The id of the notice that was shown last. */
-  kalvio_shown_notice: string
+  /** The ids of the notices that were shown last. */
+  kalvio_shown_notices: string[]
   user_work_stats: { total: number; pending: number; completed: number; user_id?: string; tenant_id?: string }
   kalvio_update_last_prompt_ts: number
   kalvio_update_last_prompt_ver: number

@@ -45,7 +45,7 @@ const ofTheSession = [
   'kalvio_user',
   'kalvio_permissions',
   'kalvio_workorders_notice',
-  'kalvio_shown_notice',
+  'kalvio_shown_notices',
   'kalvio_pending_notification_target',
   'kalvio_pending_grouped_workorder_target',
 ] as const
