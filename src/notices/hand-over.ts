@@ -25,7 +25,7 @@ export function openNotificationsWithTarget(notice?: Notice | null): boolean {
   pages
     .push('notifications')
     .catch((error: unknown) => {
-      if (!isFailure(error, 'cancelled')) return pages.replaceAll('notifications')
+      if (!isFailure(error, 'cancelled')) return pages.push('notifications')
     })
     .catch((error: unknown) => tellUnopened('notifications', error))
   return true

@@ -134,7 +134,9 @@ describe('a tapped notice', () => {
     stop()
     vi.mocked(pages.push).mockRejectedValueOnce(new Error('no script'))
     expect(openNotificationsWithTarget({ id: 'N2' })).toBe(true)
-    await vi.waitFor(() => expect(pages.replaceAll).toHaveBeenCalledWith('notifications'))
+    await vi.waitFor(() => expect(pages.push).toHaveBeenCalledTimes(2))
+    // A form may wait below.
+    expect(pages.replaceAll).not.toHaveBeenCalled()
     expect(store.get('kalvio_pending_notification_target')).toMatchObject({ id: 'N2' })
   })
 })
