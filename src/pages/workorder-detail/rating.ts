@@ -1,10 +1,13 @@
 /** The customer's stars for the service. */
-import { ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { addToOrders } from '@/components/close-form/close'
 import { useBusy } from '@/composables/screen/busy'
+import { useLoad } from '@/composables/reading/load'
 import { useDraft } from '@/composables/writing/drafts'
+import { pendingRows } from '@/composables/writing/offline-queue'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/messages/toast'
+import type { WorkOrder } from '@/types'
 import { getWorkOrder, rateWorkOrder } from '@/utils/api'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate } from '@/utils/i18n'
@@ -20,6 +23,16 @@ export function useRating(shown: ShownOrder) {
   const feedback = ref('')
   const { busy, run } = useBusy()
   const write = useSureWrite<Record<string, unknown> | null>()
+
+  /** Given without a network, from the order's group. */
+  const waiting = useLoad(() =>
+    pendingRows<Partial<WorkOrder>>('rating', [shown.id], ({ timestamp }, body) => ({
+      ...body,
+      rated_at: new Date(timestamp).toISOString(),
+      offline: true,
+    })),
+  )
+  const given = computed(() => (shown.order.value?.rating ? shown.order.value : waiting.value.value?.at(-1)))
 
   const draft = useDraft({
     type: 'rating',
@@ -40,14 +53,14 @@ export function useRating(shown: ShownOrder) {
   /** A colleague was faster, and their rating stands where the form was. */
   async function giveWay(title: string): Promise<void> {
     const text = feedback.value.trim()
-    const isSaved = text === String(shown.order.value?.feedback ?? '').trim()
+    const isSaved = text === String(given.value?.feedback ?? '').trim()
     clear()
     if (text && !isSaved) await addToOrders([shown.id], { text }, { title, message: t('addFeedback') })
     void draft.drop()
   }
   const isStarted = () => stars.value > 0 || feedback.value.trim() !== ''
   watch(
-    () => Boolean(shown.order.value?.rating) && isStarted(),
+    () => Boolean(given.value) && isStarted(),
     (isHidden) => isHidden && !busy.value && void giveWay(t('alreadyRated')),
   )
 
@@ -89,6 +102,8 @@ export function useRating(shown: ShownOrder) {
   }
 
   return {
+    given,
+    renew: waiting.renew,
     isStarted,
     /** Its user has thrown it away. */
     discard: draft.drop,
