@@ -48,7 +48,7 @@ function refusalOf(error: unknown): string | undefined {
 
 export interface Uploads {
   uploaded: number
-  /** Still waiting. */
+  /** Photos that still wait. */
   failed: number
   /** Not taken by the server: they are marked on their items. */
   refused: number
@@ -105,9 +105,8 @@ async function uploadSignature(
     if (item.signature_url === image) item.signature_remote_url = address
     done.uploaded++
   } catch (error) {
+    // The answers don't wait for it: a submission carries the image itself.
     log('signature not uploaded:', orderId, error)
-    // Where its file is refused, the checklist itself carries the image.
-    if (refusalOf(error) === undefined) done.failed++
   }
 }
 

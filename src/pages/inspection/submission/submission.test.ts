@@ -146,6 +146,23 @@ describe('a submission', () => {
     expect((await submit()).told).toBe(text)
   })
 
+  it.each([413, 500])(
+    'carries a signature whose file the server does not take, and what a colleague has entered: %s',
+    async (status) => {
+      const image = `data:image/png;base64,${btoa(String(status))}`
+      const [item] = inspection.state.items
+      Object.assign(item!, { check_type: 'signature', signature_url: image })
+      api.getWorkOrderAttachments.mockResolvedValue([])
+      api.uploadWorkOrderFile.mockRejectedValue(new RequestError('not taken', status))
+      const remark = { 'remark colleague': { at: 1, says: '漏油' } }
+      api.getChecklistDraft.mockResolvedValue({ checklist: [{ item_id: 1, _entries: remark }] })
+      api.completeWorkOrderChecklist.mockResolvedValue({ success: true })
+      expect(await submit()).toEqual({ told: '点检已提交', draft: null })
+      const [, { checklist }] = api.completeWorkOrderChecklist.mock.lastCall!
+      expect(checklist).toMatchObject([{ signature_url: image, remark: '漏油' }])
+    },
+  )
+
   it('looks whether it has arrived when no reply comes', async () => {
     api.completeWorkOrderChecklist.mockRejectedValue(new RequestError('timeout'))
     api.getWorkOrder.mockResolvedValue({ status: 'in-progress' })

@@ -14,7 +14,7 @@ import { within } from '@/utils/within'
 import { getSubmitBlockReasons, progressOf, shortReasons } from '../checklist/completeness'
 import type { ChecklistItem } from '../checklist/item'
 import { buildSubmitChecklistPayload } from '../checklist/payload'
-import { hasPendingInspectionPhotos } from '../checklist/photo'
+import { getItemPhotos, hasPendingInspectionPhotos, isWaitingPhoto } from '../checklist/photo'
 import type { InspectionCore } from '../screen'
 import { meetCompletion, meetRefusal, sendAnswers } from '../opened'
 import { isFinishedOrder, type Inspection } from '../order'
@@ -64,7 +64,8 @@ async function settle(inspection: Inspection): Promise<boolean> {
   const refused = itemsWithRefusedPhotos(state.items)
   const reasons = refused.length ? refused.map(refusedPhotoText) : getSubmitBlockReasons(state.items)
   if (reasons.length) void tellReasons(reasons)
-  else if (hasPendingInspectionPhotos(state.items)) throw new Error('pictures are still on the phone')
+  // A signature goes with the checklist.
+  else if (state.items.flatMap(getItemPhotos).some(isWaitingPhoto)) throw new Error('photos are not sent')
   return !reasons.length
 }
 
