@@ -1,6 +1,7 @@
 import { nextTick } from 'vue'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { nameOf } from '@/platform/device/files'
+import * as store from '@/platform/storage/store'
 import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
@@ -343,6 +344,21 @@ describe('sending', () => {
     await Promise.all([first.upload(), again.upload()])
     expect(api.uploadWorkOrderFile).toHaveBeenCalledOnce()
     expect(again.state.items[0]!.photo_urls).toEqual(['/media/d.jpg'])
+  })
+
+  it('sends photos that are ready only after their user has left: a colleague would submit without them', async () => {
+    store.set('kalvio_token', 'T')
+    const inspection = enterInspection(id, currentOwner())
+    await openInspection(inspection)
+    const ready = inspection.waitForPhotos()
+    const leaving = leaveInspection(inspection)
+    api.uploadWorkOrderFile.mockResolvedValue({ url: '/media/g.jpg' })
+    inspection.state.items[0]!.photos = [{ url: 'local://7/g.jpg' }]
+    ready()
+    await leaving
+    await vi.waitFor(() => expect(api.saveChecklistDraft).toHaveBeenCalled())
+    store.remove('kalvio_token')
+    expect(api.saveChecklistDraft.mock.lastCall![1].checklist[0].photo_urls).toEqual(['/media/g.jpg'])
   })
 
   it.each(['left', 'open'])(

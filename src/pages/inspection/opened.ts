@@ -55,9 +55,12 @@ export async function leaveInspection({ id, owner }: Inspection): Promise<void> 
   const entry = inspections.get(key)
   if (!entry) return
   entry.screens--
+  // Its screen has just begun to send what there is.
+  const isBeingSent = entry.inspection.unsent
   await entry.inspection.save()
   // Whoever opens it again meanwhile submits it with them.
   await entry.inspection.photosReady
+  if (!isBeingSent && entry.inspection.unsent) void sendQuietly(id, owner)
   await untilSubmitted(entry.inspection)
   if (entry.screens > 0 || inspections.get(key) !== entry) return
   inspections.delete(key)
