@@ -7,7 +7,7 @@ import * as store from '@/platform/storage/store'
 import { mountScreen } from '@/platform/test-screen'
 import { setLocale, translate } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { RequestError } from '@/utils/server/request-error'
+import { refusal, RequestError } from '@/utils/server/request-error'
 import { useRecordForm, type Saved } from './record-form'
 
 interface Line {
@@ -342,6 +342,20 @@ it('has in it after a closed app what was typed, and what a colleague has change
   await openQuestion.value!.answer(true)
   await saving
   expect(stored[0]).toMatchObject({ title: 'Crane 8', remark: 'soon' })
+})
+
+it('names the fields that the server refuses as the form does', async () => {
+  const { form } = await open()
+  form.form.value.title = 'Rope'
+  const places = [
+    ['body', 'customer'],
+    ['body', 'lines', 0, 'count'],
+    ['body', 'other'],
+  ]
+  const detail = places.map((loc) => ({ loc, msg: 'not allowed' }))
+  troubles = [refusal(422, { detail })]
+  await form.save()
+  expect(shownToast.value?.text).toBe('Customer: not allowed\nParts: not allowed\nother: not allowed')
 })
 
 it('goes on with what an earlier release has kept, before the form had all of its fields', async () => {

@@ -8,13 +8,14 @@ import { tellChanged } from '@/utils/changes'
 import { labelled, translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { orNull, statusOf } from '@/utils/server/failure'
+import { inFormWords } from '@/utils/server/request-error'
 import { currentOwner } from '@/utils/session/owner'
 import { showSizedToast } from '@/utils/text/sized-toast'
 import { soon } from '@/utils/within'
 import { changesIn, merging } from './merging'
 import { useDraft } from './drafts'
 import { failureWords } from './failure-words'
-import { isSameRecord, mergeRecord, type Labels } from './record-labels'
+import { isSameRecord, mergeRecord, namesIn, type Labels } from './record-labels'
 import { orUnknown, sendNew, type Made, type TriedRecord } from './record-sending'
 import { newTried, useSureWrite } from './sure-write'
 
@@ -227,9 +228,8 @@ export function useRecordForm<F extends object, R extends object, B extends obje
       const isMissing = id.value !== '' && statusOf(error) === 404
       const isGone = isMissing && (await soon(orNull(server.read(id.value)))) === null
       const [what, status] = record.failure(isNew)
-      showSizedToast(
-        say(error, what, isGone ? { ...status, 404: translate('common.goneMeanwhile') } : status),
-      )
+      const told = inFormWords(error, namesIn(labels()))
+      showSizedToast(say(told, what, isGone ? { ...status, 404: translate('common.goneMeanwhile') } : status))
       if (isGone) {
         // What was entered can be saved as a new one.
         tellChanged(id.value)

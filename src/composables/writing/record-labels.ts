@@ -37,6 +37,10 @@ type Lines = NonNullable<AnyLabel['lines']>
 const fieldsOf = (labels: object): [string, AnyLabel][] =>
   Object.entries(labels).map(([field, label]) => [field, typeof label === 'string' ? { name: label } : label])
 
+/** What people call each field that has a name. */
+export const namesIn = (labels: object): Record<string, string> =>
+  Object.fromEntries(fieldsOf(labels).flatMap(([field, { name }]) => (name ? [[field, name]] : [])))
+
 /** Whether somebody writes this part of a line. */
 const isWritten =
   ({ follows = [], written }: Partial<Lines> = {}) =>
