@@ -128,6 +128,34 @@ it('finds equipment by name and by number, each once, and goes on while either s
   expect([list.rows.value.length, list.hasMore.value]).toEqual([50, true])
 })
 
+it('finds what was listed before a search until the server answers, and says "none" only then', async () => {
+  const lift = { equipment_id: 'EQ-8', name: '八号梯' }
+  mocked.getLocationTree.mockResolvedValue([])
+  mocked.getEquipments.mockResolvedValueOnce({ rows: [crane, lift], more: false })
+  const { wrapper, close } = mountScreen(EquipmentScreen, 'equipment', {})
+  const shows = () => wrapper.findAll('[role=listitem] h2').map((name) => name.text())
+  await vi.waitFor(() => expect(shows()).toHaveLength(2))
+  const search = async (word: string) => {
+    const asked = mocked.getEquipments.mock.calls.length
+    await wrapper.get('input').setValue(word)
+    await vi.waitFor(() => expect(mocked.getEquipments.mock.calls.length).toBeGreaterThan(asked))
+    await flushPromises()
+  }
+  mocked.getEquipments.mockResolvedValue({ rows: [lift], more: false })
+  await search('号梯')
+  expect(shows()).toEqual(['八号梯'])
+
+  mocked.getEquipments.mockReturnValue(new Promise(() => {}))
+  await search('号吊')
+  expect(shows()).toEqual(['Crane 7'])
+  await search('叉车')
+  expect(wrapper.text()).not.toContain('暂无设备')
+  mocked.getEquipments.mockResolvedValue({ rows: [], more: false })
+  await search('叉车车')
+  expect(wrapper.text()).toContain('暂无设备')
+  close()
+})
+
 describe('the places', () => {
   const tree = (...names: string[]) => names.map((name) => ({ location_id: name, name, equipment_count: 2 }))
   function placesOf(filters: EquipmentFilters) {

@@ -1,19 +1,23 @@
 /** The equipment as a list, page by page. */
+import { computed, shallowRef, watch } from 'vue'
 import { usePagedList } from '@/composables/reading/paged-list'
+import { useBus } from '@/platform/bus'
 import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { filterParams, type EquipmentFilters } from './filters'
+import { united } from './view'
 
 const pageSize = 50
 
 const idOf = (row: Equipment) => String(row.equipment_id || row.id)
 
-export const useEquipmentList = (filters: EquipmentFilters) =>
-  usePagedList<Equipment>({
+export function useEquipmentList(filters: EquipmentFilters) {
+  const about = () => `${filters.locationId} ${filters.includeComponents}`
+  const list = usePagedList<Equipment>({
     id: idOf,
     // The device can't tell which rows lie at a place; by the other filters it can sort them out itself.
-    about: () => `${filters.locationId} ${filters.includeComponents}`,
+    about,
     narrowed: () => JSON.stringify([filters.keyword.trim(), filters.status, filters.customerId]),
     // Not for each word that somebody types: without a network, the rows that are there are searched.
     kept: () => (filters.keyword.trim() ? '' : `equipment ${JSON.stringify(filterParams(filters))}`),
@@ -37,3 +41,26 @@ export const useEquipmentList = (filters: EquipmentFilters) =>
     },
     failed: (error) => writeLog('error', 'pages/equipment', '[Equipment] 加载失败:', error),
   })
+
+  /** The rows from before a search. */
+  const listed = shallowRef<Equipment[]>([])
+  watch(
+    [list.rows, about],
+    ([rows, place], [, before]) => {
+      if (place !== before) listed.value = []
+      if (!filters.keyword.trim() && !list.outdated.value) listed.value = rows
+    },
+    { flush: 'sync' },
+  )
+  useBus('tenant-changed', () => (listed.value = []))
+
+  return {
+    ...list,
+    /** All that may fit: until the server has answered a search, also what was there before. */
+    known: computed(() => (list.outdated.value ? united(listed.value, list.rows.value) : list.rows.value)),
+    update(change: (rows: Equipment[]) => Equipment[]) {
+      list.update(change)
+      listed.value = change(listed.value)
+    },
+  }
+}
