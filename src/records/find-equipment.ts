@@ -3,6 +3,7 @@ import type { Equipment } from '@/types'
 import { getEquipment, getEquipments } from '@/utils/api'
 import { statusOf } from '@/utils/server/failure'
 import { writeLog } from '@/utils/log'
+import { spellings } from '@/utils/text/match'
 import { localizedEquipmentName } from './localized-record'
 
 interface FindOptions {
@@ -43,7 +44,7 @@ export async function findEquipment(
     return { ...listed, ...full }
   }
 
-  for (const word of distinct(words)) {
+  for (const word of distinct(spellings(...words))) {
     // One after the other: mostly the first word is the right one.
     const read = isId(word) ? await ask(getEquipment(word)) : undefined
     if (read?.equipment_id && (!strict || matches(read, word))) return read

@@ -10,6 +10,7 @@ import {
 } from '@/composables/materials/spare-parts'
 import type { SparePartOption } from '@/types'
 import { writeLog } from '@/utils/log'
+import { spellings } from '@/utils/text/match'
 import { buildOptions, flattenTree, withDescendants } from '@/utils/text/options'
 import { within } from '@/utils/within'
 import { filterParts, partCode, readParts, type PartFields } from './parts'
@@ -119,9 +120,11 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
   const found = useSearch<SparePartOption>({
     async find(keyword) {
       const model = scope.value === 'bom' && equipmentId()
-      const query = { keyword, limit: 50, ...(model && { bom_equipment_id: model }) }
+      const search = (word: string) =>
+        findParts({ keyword: word, limit: 50, ...(model && { bom_equipment_id: model }) })
       try {
-        const rows = await within(searchPatience, findParts(query))
+        const pages = await within(searchPatience, Promise.all(spellings(keyword).map(search)))
+        const rows = pages.reduce((one, other) => joined(one, other))
         searchedHere.value = false
         return readParts(rows, fields)
       } catch (error) {

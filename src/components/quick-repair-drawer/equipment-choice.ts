@@ -11,7 +11,7 @@ import { getEquipments } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import type { Page } from '@/utils/server/replies'
-import { anyHolds } from '@/utils/text/match'
+import { anyHolds, spellings } from '@/utils/text/match'
 
 const order = { sort_by: 'equipment_id', order: 'asc' }
 
@@ -21,7 +21,8 @@ const cutOnes = new WeakSet<readonly Equipment[]>()
 /** By name, and by the numbers that stand on its plate. */
 export async function searchEquipment(text: string): Promise<Equipment[]> {
   const ask = (words: object) => getEquipments({ ...words, page: 1, page_size: 100, ...order })
-  const answers = await Promise.allSettled([ask({ name: text }), ask({ keyword: text })])
+  const searches = spellings(text).flatMap((word) => [ask({ name: word }), ask({ keyword: word })])
+  const answers = await Promise.allSettled(searches)
   const found = new Map<string, Equipment>()
   for (const answer of answers) {
     for (const row of answer.status === 'fulfilled' ? answer.value.rows : []) {

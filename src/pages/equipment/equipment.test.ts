@@ -118,10 +118,10 @@ describe('the filters', () => {
 })
 
 it('finds equipment by name and by number, each once, and goes on while either search does', async () => {
-  const list = scope.run(() => useEquipmentList({ ...everything, keyword: ' 7 ' }))!
+  const list = scope.run(() => useEquipmentList({ ...everything, keyword: ' ７ ' }))!
   const page = Array.from({ length: 50 }, (_, index) => ({ equipment_id: `EQ-${index}` }))
   mocked.getEquipments.mockImplementation(async ({ name } = {}) =>
-    name ? { rows: [crane], more: false } : { rows: page, more: true },
+    name === '7' ? { rows: [crane], more: false } : { rows: page, more: true },
   )
   await list.load()
   expect(list.rows.value.filter(({ equipment_id }) => equipment_id === 'EQ-7')).toHaveLength(1)

@@ -5,6 +5,7 @@ import { useBus } from '@/platform/bus'
 import type { Equipment } from '@/types'
 import { getEquipments } from '@/utils/api'
 import { writeLog } from '@/utils/log'
+import { spellings } from '@/utils/text/match'
 import { filterParams, type EquipmentFilters } from './filters'
 import { united } from './view'
 
@@ -32,7 +33,7 @@ export function useEquipmentList(filters: EquipmentFilters) {
         order: 'asc',
       }
       // The server's `name` knows only names, and people search for the number on the plate as well.
-      const searches = word ? [{ name: word }, { keyword: word }] : [{}]
+      const searches = word ? spellings(word).flatMap((one) => [{ name: one }, { keyword: one }]) : [{}]
       const pages = await Promise.all(searches.map((words) => getEquipments({ ...query, ...words })))
       return {
         rows: [...new Map(pages.flatMap(({ rows }) => rows).map((row) => [idOf(row), row])).values()],
