@@ -10,6 +10,7 @@ import { loadingText } from '@/platform/messages/loading'
 import { shownToast } from '@/platform/messages/toast'
 import type { WorkOrder } from '@/types'
 import * as api from '@/utils/api'
+import { tellChanged } from '@/utils/changes'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { useMaterialForm } from './material-form'
@@ -195,6 +196,25 @@ it('has every part of a large company, and lets nobody wait for the last one', a
   vi.mocked(scanCode).mockResolvedValue('P-2299')
   await form.scan()
   expect(form.entry.part?.name).toBe('Bolt 2299')
+})
+
+it('tells the stock as it is after an own booking, and asks for it once', async () => {
+  const { form } = await openForm()
+  vi.mocked(MobileAuth.get).mockClear()
+  vi.mocked(MobileAuth.get).mockImplementation(async () => [{ ...part, quantity: 3 }])
+  tellChanged('work-orders', 'W-1', 'materials')
+  const openList = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 5))
+    form.completeLists()
+    await flushPromises()
+  }
+  await openList()
+  await openList()
+  const stock = () => form.parts.choices[0]!.part.quantity
+  const ofModel = stock()
+  await form.setPartScope('all')
+  expect([ofModel, stock()]).toEqual([3, 3])
+  expect(MobileAuth.get).toHaveBeenCalledTimes(2)
 })
 
 it('offers all parts when the server is silent about those of the model, until it answers', async () => {

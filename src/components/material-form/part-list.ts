@@ -5,6 +5,7 @@ import {
   findParts,
   joined,
   partsOfModel,
+  sinceBooking,
   useAllParts,
   useStockList,
 } from '@/composables/materials/spare-parts'
@@ -95,10 +96,10 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
       !bomRows.value &&
       (bom.value?.failed.value === true || late.value === bom.value),
   )
-  async function readBom(): Promise<void> {
+  async function readBom(maxAge?: number): Promise<void> {
     const asked = bom.value
     if (!asked) return
-    await within(searchPatience, asked.read()).catch(() => (late.value = asked))
+    await within(searchPatience, asked.read(maxAge)).catch(() => (late.value = asked))
   }
 
   const allParts = computed(() => readParts(all.options.value, fields))
@@ -182,7 +183,7 @@ export function usePartList({ equipmentId, category, fields, failed }: PartListO
     complete() {
       void categoryRows.ensure()
       void all.ensure()
-      if (scope.value === 'bom' && !bomRows.value) void readBom()
+      if (scope.value === 'bom') void readBom(sinceBooking())
     },
     async settled() {
       const isMissing = scope.value === 'bom' ? !bomRows.value : known.value.length === 0

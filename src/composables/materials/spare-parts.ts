@@ -1,5 +1,6 @@
 /** Spare parts with their stock, their categories and their places: one list each for all forms, as the server sends it. */
 import { computed } from 'vue'
+import * as bus from '@/platform/bus'
 import { getSparePartCategoryOptions, getSpareParts, getStorageLocationOptions } from '@/utils/api'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { firstText, readList, type Row } from '@/utils/server/replies'
@@ -32,11 +33,20 @@ const lists = {
   'storage places': () => getStorageLocationOptions('spare_part'),
 }
 
-export const useStockList = (name: keyof typeof lists) => useOptions<Row>(lists[name], { shared: name })
+export const useStockList = (name: keyof typeof lists, maxAge?: () => number) =>
+  useOptions<Row>(lists[name], { shared: name, maxAge })
+
+const bookings = ['materials', 'receipts', 'spare-part-inventories']
+let bookedAt = 0
+bus.on('records-changed', (names) => {
+  if (bookings.some((one) => (names as readonly string[]).includes(one))) bookedAt = Date.now()
+})
+/** What was read earlier tells a stock that is no longer there. */
+export const sinceBooking = (): number => Date.now() - bookedAt
 
 /** When the first reply is full the others follow, and nobody waits for them. */
 export function useAllParts(): Options<Row> {
-  const first = useStockList('all spare parts')
+  const first = useStockList('all spare parts', sinceBooking)
   const further = useStockList('further spare parts')
   return {
     ...first,
