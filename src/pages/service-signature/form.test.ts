@@ -172,8 +172,18 @@ it.each([
 ])('lists what was signed for %s from then on', (signedDay, from, to) => {
   vi.setSystemTime('2026-05-04T12:00')
   const { period, include } = effectScope().run(() => useSigned(false))!
-  include(signedDay)
+  include({ ...day, service_date: signedDay })
   expect(period.value).toMatchObject({ from, to })
+})
+
+it('lists what was signed for a customer also when it was narrowed to another one', () => {
+  const { period, include } = effectScope().run(() => useSigned(false))!
+  const choices = ['C-1', 'C-2'].map((choice) => {
+    period.value = { ...period.value, choice }
+    include(day)
+    return period.value.choice
+  })
+  expect(choices).toEqual(['C-1', ''])
 })
 
 it('goes on after fifty records', async () => {

@@ -4,7 +4,11 @@ import { useOptions } from '@/composables/reading/options'
 import { usePagedList } from '@/composables/reading/paged-list'
 import { getPendingSignatures, getSignatures, getUserOptions } from '@/utils/api'
 import { getStoredUserId, storedUser } from '@/utils/session/current-user'
-import type { PendingSignatureGroup, ServiceSignatureRecord } from '@/utils/server/endpoints/signatures'
+import type {
+  PendingSignatureGroup,
+  ServiceDay,
+  ServiceSignatureRecord,
+} from '@/utils/server/endpoints/signatures'
 import { emptyPeriod, type Period } from '@/components/period-sheet/period'
 import { daysAgoYmd, todayYmd } from '@/utils/text/format'
 import { readFullPage } from '@/utils/server/replies'
@@ -54,9 +58,10 @@ export function useSigned(ownOnly: boolean) {
     period,
     list,
     /** What was just signed is looked for here, however old the work is, and though the phone's date may be behind. */
-    include(day: string): void {
-      const { from, to } = period.value
-      period.value = { ...period.value, from: day < from ? day : from, to: to && day > to ? day : to }
+    include({ service_date: day, customer_id }: ServiceDay): void {
+      const { from, to, choice, name } = period.value
+      const customer = choice === customer_id ? { choice, name } : { choice: '', name: '' }
+      period.value = { from: day < from ? day : from, to: to && day > to ? day : to, ...customer }
     },
   }
 }
