@@ -78,7 +78,10 @@ function circle(context: Context, x: number, y: number, radius: number, fill: st
 function drawTag(context: Context, { name, isPale, colour, text }: TagLook, width: number): void {
   const shape = (down = 0) => {
     context.beginPath()
-    context.roundRect(margin, tag.top + down, width, tag.height, tag.radius)
+    const middle = tag.top + tag.radius + down
+    context.arc(margin + tag.radius, middle, tag.radius, Math.PI / 2, -Math.PI / 2)
+    context.arc(margin + width - tag.radius, middle, tag.radius, -Math.PI / 2, Math.PI / 2)
+    context.closePath()
   }
   drawSoftShadow(context, (down) => {
     shape(down)
