@@ -14,7 +14,7 @@ import { log } from '../log'
 import { saveInspectionSnapshot } from '../saving/snapshot'
 import { isBatchWorkOrderServerDone, newChild, statusFromDraft, type Child } from './child'
 
-const keepCopies = (orders: WorkOrder[]) =>
+export const keepCopies = (orders: WorkOrder[]) =>
   OfflineStorage.cacheWorkOrders(orders).catch((error: unknown) => log('orders not cached:', error))
 
 /**

@@ -6,6 +6,7 @@ import type { WorkOrder } from '@/types'
 import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import type { InspectionCore } from '../screen'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { newChild } from '../group/child'
 import { createInspection, type Inspection } from '../order'
 import { changeDraft, forgetOrder, loadDraft } from '../saving/draft-store'
@@ -47,6 +48,15 @@ it('sends what was entered for every order that is not completed, also for dispa
   expect((await submit()).finished).toEqual(['1', '2'])
   expect(settle.mock.calls).toEqual([['1'], ['2']])
   expect(shownToast.value?.text).toBe('装备组提交成功（3/3）')
+})
+
+it('is submitted also for whoever looks at it without a network', async () => {
+  api.completeGroupChecklist.mockResolvedValue({ success: true })
+  await submit()
+  await vi.waitFor(async () => {
+    const kept = await Promise.all(['1', '2'].map(OfflineStorage.getCachedWorkOrder))
+    expect(kept).toMatchObject([{ is_completed: true }, { is_completed: true }])
+  })
 })
 
 it('locks an order that is opened while the group goes out', async () => {

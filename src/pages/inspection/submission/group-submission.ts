@@ -19,6 +19,7 @@ import {
   isBatchWorkOrderServerDone,
   type Child,
 } from '../group/child'
+import { keepCopies } from '../group/loading'
 import { meetRefusal } from '../opened'
 import { isFinishedOrder } from '../order'
 import type { ChecklistItem } from '../checklist/item'
@@ -116,11 +117,12 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
   async function accept(id: string): Promise<void> {
     const child = group.children.find((each) => each.id === id)
     const inspection = find(id)
-    if (child)
-      Object.assign(child, {
-        complete: true,
-        record: { ...child.record, work_order_id: id, is_completed: true },
-      })
+    if (child) {
+      const record = { ...child.record, work_order_id: id, is_completed: true }
+      Object.assign(child, { complete: true, record })
+      // So that the group is submitted also where no network tells it.
+      void keepCopies([record])
+    }
     if (inspection) await inspection.accepted()
     else if (current.value) await forgetOrder(id, current.value.owner)
   }
