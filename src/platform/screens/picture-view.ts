@@ -7,6 +7,8 @@ export interface PictureView {
   /** Views follow them: one may still have to be read from the device. */
   readonly pictures: string[]
   start: number
+  /** Its address as it was handed in, which names the file. */
+  fileOf(picture: string): string
   close(): void
 }
 
@@ -23,6 +25,7 @@ export function preview(addresses: string[], start = 0): void {
       return find()
     },
     start: Math.min(find(addresses.slice(0, Math.max(start, 0))).length, count - 1),
+    fileOf: (picture) => addresses.find((address) => url(address) === picture) ?? picture,
     close() {
       if (shownPictures.value === view) shownPictures.value = null
       uncover()

@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { computed, effectScope, reactive, shallowRef } from 'vue'
+import { displayUrl } from '@/composables/writing/photos'
 import { system } from '@/platform/device/system'
 import { newScreen, stack, tell } from '@/platform/screens/pages'
 import { shownPictures } from '@/platform/screens/picture-view'
@@ -49,7 +50,7 @@ it('shows files of another host, which lets no page read them, and keeps picture
   stack.value = [document]
   await part.load()
   const [own, picture, list] = files.value
-  await vi.waitFor(() => expect(pictureOf(own!)).toBe('blob:own'))
+  await vi.waitFor(() => expect(displayUrl(pictureOf(own!) ?? '')).toBe('blob:own'))
   const revoke = vi.spyOn(URL, 'revokeObjectURL')
   tell(document, 'unload')
   expect(revoke).not.toHaveBeenCalled()

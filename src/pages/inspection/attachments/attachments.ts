@@ -3,12 +3,13 @@ import { computed, onScopeDispose, shallowReactive, watch } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { useLoad } from '@/composables/reading/load'
 import { fetchFile, openFile } from '@/composables/documents/open-file'
-import { displayUrl, pickPhotos } from '@/composables/writing/photos'
+import { pickPhotos } from '@/composables/writing/photos'
 import { sourceTexts } from '@/composables/asking/choose-source'
 import { preview } from '@/platform/device/images'
 import { system } from '@/platform/device/system'
 import { loading } from '@/platform/messages/loading'
 import { isImage, mergeFiles, type OrderFile } from '@/records/files'
+import type { LocalFile } from '@/types'
 import { getWorkOrderAttachments, uploadWorkOrderFile } from '@/utils/api'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
@@ -37,7 +38,7 @@ export function useAttachments({ current, items, readOnly, addPart }: Inspection
   const reasonOf = (error: unknown) => failureText(error, t('inspection.attachmentLoadFailed'))
 
   /** The server shows its files only to whoever is signed in, which an <img> isn't. */
-  const thumbnails = shallowReactive<Record<string, string>>({})
+  const thumbnails = shallowReactive<Record<string, LocalFile>>({})
   /** Another host needn't let a page read its files, but shows its pictures to everybody. */
   const pictureOf = (file: OrderFile) =>
     isImage(file) && !isOwnServer(file.url) ? file.url : thumbnails[file.url]
@@ -48,7 +49,7 @@ export function useAttachments({ current, items, readOnly, addPart }: Inspection
       const { url } = file
       try {
         // One after the other: what is entered goes out first on a weak line. A document may lie above meanwhile.
-        if (!pictureOf(file)) thumbnails[url] = displayUrl(await fetchFile(url, { until: left.signal }))
+        if (!pictureOf(file)) thumbnails[url] = await fetchFile(url, { until: left.signal })
       } catch (error) {
         log('no thumbnail:', url, error)
       }
