@@ -64,12 +64,15 @@ const commentsOf = (body: unknown): string =>
   /(?:approved your approval request|承認しました)[。.!?\s]*(.*)$/i.exec(text(body))?.[1]?.trim() ||
   ''
 
+/** All its lines. The codes of the orders may follow. */
+const labelledReason =
+  /(?:原因|reason|理由)[^\S\n]*[:：][^\S\n]*([^]*?)(?=\n[^\S\n]*(?:工单|work orders?|作業指示)[^\S\n]*[:：]|$)/i
 /** A refusal is followed by its reason, with a word between them or without. */
 const refusalReason =
   /(?:拒绝了您的审批申请|rejected your approval request|が承認申請を却下しました)[。.!?\s]+([^]*)$/i
 const reasonOf = (body: unknown): string => {
   const said = text(body)
-  const found = /(?:原因|reason|理由)[^\S\n]*[:：][^\S\n]*(.*)/i.exec(said) ?? refusalReason.exec(said)
+  const found = labelledReason.exec(said) ?? refusalReason.exec(said)
   return found?.[1]?.trim() ?? ''
 }
 
@@ -280,7 +283,7 @@ export function resolveNotificationText(key: unknown, params: unknown, fallback:
   const clean = found
     .replace(/["“”']?\{[A-Za-z_]+\}["“”']?/g, '')
     .replace(/\(\s*\)|（\s*）/g, '')
-    .replace(/\s{2,}/g, ' ')
+    .replace(/[^\S\n]{2,}/g, ' ')
     .replace(/\s+([,.:;!?])/g, '$1')
     .replace(/[:：]\s*$/, '')
     .trim()
