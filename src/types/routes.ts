@@ -37,8 +37,8 @@ export interface Routes {
   inventory: Record<string, never>
   'spare-part-inventory': Record<string, never>
   'shift-handover': Record<string, never>
-  /** The list, one request, or the form for a new one. */
-  'purchase-request': { id?: string; request_id?: string; create?: 'true' }
+  /** The list, one request or its form, or the form for a new one. */
+  'purchase-request': { id?: string; request_id?: string; edit?: 'true'; create?: 'true' }
   'aggregate-report': Record<string, never>
   'aggregate-report-detail': { id: string }
   'aggregate-report-create': Record<string, never>

@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { confirm, openQuestion } from '@/composables/asking/confirm'
+import { push } from '@/platform/screens/pages'
 import * as store from '@/platform/storage/store'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
 import { shownToast } from '@/platform/messages/toast'
@@ -21,6 +22,7 @@ vi.mock('@/utils/api', async (original) => ({
   getNotifications: vi.fn(),
   getPurchaseRequest: vi.fn(),
   getPurchaseRequestReceipts: vi.fn(),
+  getQuotation: vi.fn(),
   getReturnTargets: vi.fn(),
   getWorkOrder: vi.fn(),
   updateWorkOrderStatus: vi.fn(),
@@ -137,6 +139,23 @@ it('tells why a decision is refused though the request went from the screen belo
   await openQuestion.value!.answer(true)
   await flushPromises()
   expect([shownToast.value?.text, openQuestion.value]).toEqual(['审批不存在', null])
+})
+
+it.each([
+  ['quotation', ['quotation-create', { id: 'B-1' }]],
+  ['purchase_request', ['purchase-request', { id: 'B-1', edit: 'true' }]],
+])('hands in no %s whose changes are still on the phone, but leads to its form', async (type, form) => {
+  await OfflineStorage.saveDraft(type, {}, `${type}_B-1`)
+  mocked.getApproval.mockResolvedValue({
+    business_type: type,
+    business_id: 'B-1',
+    status: 'returned_to_submitter',
+    created_by: 'U-1',
+  })
+  await comeBack()
+  await button('修改后重新提交').trigger('click')
+  await vi.waitFor(() => expect(push).toHaveBeenCalledWith(...form))
+  expect(openQuestion.value).toBeNull()
 })
 
 it('forgets the price of a request that comes back, also when the new one can not be read', async () => {

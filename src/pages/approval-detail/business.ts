@@ -1,6 +1,7 @@
 /** What is approved: the inspections of a report, and the way to what other screens show. */
 import { openGroupList } from '@/composables/overlay-host'
 import { mayReplaceAll } from '@/composables/asking/unsaved'
+import { mayHandIn } from '@/composables/writing/drafts'
 import * as pages from '@/platform/screens/pages'
 import { toast } from '@/platform/messages/toast'
 import type { ReportItem } from '@/types'
@@ -30,6 +31,14 @@ export function openEquipment(id: string, tab: 'approval' | 'approval-detail'): 
   void pages.push('equipment', { equipment_id: id })
 }
 export const openOrder = (id: string) => pages.push('workorder-detail', { id })
+
+/** Where somebody changes what is approved. Its drafts are named by its type. */
+const forms: Record<string, (id: string) => unknown> = {
+  purchase_request: (id) => pages.push('purchase-request', { id, edit: 'true' }),
+  quotation: (id) => pages.push('quotation-create', { id }),
+}
+export const mayHandInAgain = async (type: string, id: string): Promise<boolean> =>
+  !Object.hasOwn(forms, type) || mayHandIn(type, id, () => forms[type]!(id))
 
 /** What a tap on "view" does; reports and quotations are shown on the screen itself. */
 export async function openBusiness(type: string, id: string): Promise<void> {

@@ -29,6 +29,7 @@ import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { formatTime } from '@/utils/text/format'
 import { approvalStatus } from '@/vocabulary/approval-status'
 import { serverText } from '@/vocabulary/server-texts'
+import { mayHandInAgain } from './business'
 import type { ShownRecord } from './record'
 import { footOf, type Foot } from './rights'
 
@@ -194,7 +195,8 @@ export function useDecisions(page: Page, shown: ShownRecord) {
         ...texts('cancelApplyTitle', 'cancelApplyConfirm', 'common.confirm'),
         run: () => act(withdraw, { done: 'approval.cancelSuccess', failed: 'approval.cancelFailed' }),
       }),
-    resubmit() {
+    async resubmit() {
+      if (!(await mayHandInAgain(shown.type.value, shown.record.value?.business_id ?? ''))) return false
       const isReturned = approvalStatus.is(shown.record.value?.status, 'returned_to_submitter')
       return confirm({
         ...texts(

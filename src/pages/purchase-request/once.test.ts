@@ -294,6 +294,15 @@ test('a request whose changes never left the phone is not handed in as it was be
   await OfflineStorage.deleteDraft('purchase_request_R-1')
 })
 
+test('whoever has to save a request first finds its form open', async () => {
+  stored = [{ request_id: 'R-1', status: 'draft', title: 'Rope' }]
+  store.set('kalvio_permissions', '["purchase_request:update"]')
+  const { wrapper, close } = mountScreen(RequestScreen, 'purchase-request', { id: 'R-1', edit: 'true' })
+  await vi.waitFor(() => expect(wrapper.find('input').exists()).toBe(true))
+  expect(wrapper.get('input').element.value).toBe('Rope')
+  close()
+})
+
 test('a receipt that was begun before its lines were there gets them after a closed app', async () => {
   stored = [{ request_id: 'R-1', status: 'approved', items: [] }]
   const lines = { receipts: [], progress: [{ request_item_id: 'L-1', remaining_qty: 10 }] }
