@@ -17,6 +17,7 @@ vi.mock('@/utils/api', async (original) => ({
   decideApproval: vi.fn(),
   getAggregateReport: vi.fn(),
   getApproval: vi.fn(),
+  getApprovalByBusiness: vi.fn(),
   getApprovalHistory: vi.fn(),
   getGroupWorkOrders: vi.fn(),
   getNotifications: vi.fn(),
@@ -156,6 +157,37 @@ it.each([
   await button('修改后重新提交').trigger('click')
   await vi.waitFor(() => expect(push).toHaveBeenCalledWith(...form))
   expect(openQuestion.value).toBeNull()
+})
+
+it('offers a withdrawn approval again only while no other one has followed it', async () => {
+  const withdrawn = { record_id: 'R-1', status: 'cancelled', created_by: 'U-1', business_id: 'B-1' }
+  const isOffered = async (business_type = 'work_order_create') => {
+    mocked.getApproval.mockResolvedValue({ ...withdrawn, business_type })
+    await comeBack()
+    return button('重新提交') !== undefined
+  }
+  let answer = (_: { record_id: string }) => {}
+  mocked.getApprovalByBusiness.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  expect(await isOffered()).toBe(false)
+  answer({ record_id: 'R-1' })
+  await flushPromises()
+  expect(button('重新提交')).toBeDefined()
+  mocked.getApprovalByBusiness.mockResolvedValue([{ record_id: 'R-2' }, { record_id: 'R-1' }])
+  expect(await isOffered()).toBe(false)
+  // Each of an equipment's approvals is about something else.
+  expect(await isOffered('equipment')).toBe(true)
+})
+
+it('offers a withdrawn approval again while nobody can tell whether another one has followed it', async () => {
+  mocked.getApprovalByBusiness.mockRejectedValue(new RequestError('no answer'))
+  mocked.getApproval.mockResolvedValue({
+    status: 'cancelled',
+    created_by: 'U-1',
+    business_type: 'quotation',
+    business_id: 'Q-1',
+  })
+  await comeBack()
+  expect(button('重新提交')).toBeDefined()
 })
 
 it('forgets the price of a request that comes back, also when the new one can not be read', async () => {

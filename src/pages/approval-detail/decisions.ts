@@ -85,7 +85,9 @@ export function useDecisions(page: Page, shown: ShownRecord) {
     },
   })
   const foot = computed(() =>
-    shown.record.value ? footOf(shown.record.value, currentReader(), isDone.value) : '',
+    shown.record.value
+      ? footOf(shown.record.value, currentReader(), isDone.value, shown.isFollowed.value)
+      : '',
   )
   let opening: Promise<unknown> | undefined
   const mayAct = () => shown.record.value && mayDecide(shown.record.value, currentReader())

@@ -1,6 +1,7 @@
 /** The approval that the screen shows, and what is read beside it. Each part has its own state. */
 import { computed, type ComputedRef } from 'vue'
 import { noReceipts } from '@/components/purchase-request/purchase'
+import { recordIdOf } from '@/composables/approvals/approvals'
 import { useLoad, type Load } from '@/composables/reading/load'
 import type {
   AggregateReport,
@@ -13,6 +14,7 @@ import type {
 import {
   getAggregateReport,
   getApproval,
+  getApprovalByBusiness,
   getApprovalHistory,
   getPurchaseRequest,
   getPurchaseRequestReceipts,
@@ -20,6 +22,7 @@ import {
 } from '@/utils/api'
 import { writeLog } from '@/utils/log'
 import { orNull, statusOf } from '@/utils/server/failure'
+import { isStoredUser } from '@/utils/session/current-user'
 import { approvalStatus } from '@/vocabulary/approval-status'
 import { loose } from '@/vocabulary/word'
 import { readGroupOrders, type GroupOrder } from './group'
@@ -62,6 +65,14 @@ export function useRecord(id: string) {
   const quotation = beside<Quotation | null>(getQuotation, '[Quotation]')
   const report = beside<AggregateReport | null>(getAggregateReport, '[Report]')
 
+  const newest = beside<string>(async (of) => {
+    const reply = await orNull(getApprovalByBusiness(record.value!.business_type!, of))
+    return recordIdOf(Array.isArray(reply) ? reply[0] : reply)
+  }, '[Newest]')
+  /** Whoever has withdrawn it may hand it in again. Each approval of an equipment is about something else. */
+  const mayBeFollowed = ({ status, created_by }: ApprovalRecord) =>
+    approvalStatus.is(status, 'cancelled') && isStoredUser(created_by) && type.value !== 'equipment'
+
   /** What an approval of its kind shows. A report is first read when somebody wants to see it. */
   const parts: ComputedRef<Load<unknown>[]> = computed(() => {
     const ofType: Record<string, Load<never>[]> = {
@@ -71,7 +82,17 @@ export function useRecord(id: string) {
       aggregate_report: report.value.value ? [report] : [],
     } as never
     if (!record.value?.business_type || !record.value.business_id) return []
-    return [history, ...(Object.hasOwn(ofType, type.value) ? ofType[type.value]! : [])]
+    return [
+      history,
+      ...(mayBeFollowed(record.value) ? [newest] : []),
+      ...(Object.hasOwn(ofType, type.value) ? ofType[type.value]! : []),
+    ]
+  })
+  /** Also while nobody has told. */
+  const isFollowed = computed(() => {
+    if (!parts.value.includes(newest)) return false
+    const found = newest.value.value
+    return found === undefined ? !newest.failed.value : found !== '' && found !== recordIdOf(record.value)
   })
   async function all(how: 'load' | 'renew'): Promise<void> {
     const wasAway = isAway(record.value)
@@ -92,6 +113,7 @@ export function useRecord(id: string) {
     receipts,
     quotation,
     report,
+    isFollowed,
     failed: computed(() => load.failed.value || parts.value.some((part) => part.failed.value)),
     read: () => all('load'),
     renew: () => all('renew'),

@@ -15,8 +15,11 @@ export type Foot =
   | 'approved'
   | ''
 
-/** `isDone`: the reader has just acted, and gets no second chance by a reply that comes late. */
-export function footOf(record: ApprovalRecord, reader: Reader, isDone = false): Foot {
+/**
+ * `isDone`: the reader has just acted, and gets no second chance by a reply that comes late. `isFollowed`: another approval
+ * of the same business has taken its place.
+ */
+export function footOf(record: ApprovalRecord, reader: Reader, isDone = false, isFollowed = false): Foot {
   if (isDone) return 'done'
   const status = approvalStatus.read(record.status)
   const isSubmitter = reader.isOwn(record.created_by)
@@ -24,7 +27,7 @@ export function footOf(record: ApprovalRecord, reader: Reader, isDone = false): 
     if (mayDecide(record, reader)) return 'decide'
     return isSubmitter && status === 'pending' ? 'withdraw' : 'waiting'
   }
-  if (status === 'cancelled') return isSubmitter ? 'resubmit' : ''
+  if (status === 'cancelled') return isSubmitter && !isFollowed ? 'resubmit' : ''
   if (status === 'returned_to_submitter') return isSubmitter ? 'revise' : ''
   return status === 'rejected' || status === 'approved' ? status : ''
 }
