@@ -9,6 +9,7 @@ import { writeLog } from '@/utils/log'
 import { can } from '@/utils/permissions'
 import { statusOf } from '@/utils/server/failure'
 import { firstText } from '@/utils/server/replies'
+import { searchPage } from '@/utils/server/search-page'
 import { handoverShift } from '@/vocabulary/workforce'
 
 export type { PendingItem, ShiftHandover }
@@ -29,6 +30,8 @@ export const people = (handover: ShiftHandover) => [
   { label: t('department'), text: firstText(handover, ['department_name', 'department_id']) || '-' },
 ]
 
+const idOf = (row: ShiftHandover) => row.handover_id
+
 export function useHandovers() {
   const keyword = ref('')
   const period = ref(emptyPeriod())
@@ -45,12 +48,14 @@ export function useHandovers() {
   const narrowed = computed(() => Object.values(wanted.value).some(Boolean))
 
   const list = usePagedList<ShiftHandover>({
-    id: (row) => row.handover_id,
+    id: idOf,
     about: () => JSON.stringify(wanted.value),
     kept: () => (narrowed.value ? '' : 'handovers'),
     async load(page) {
       try {
-        return await getShiftHandovers({ page, page_size: 50, ...wanted.value })
+        return await searchPage(searched.value, idOf, (word) =>
+          getShiftHandovers({ page, page_size: 50, ...wanted.value, keyword: word }),
+        )
       } catch (error) {
         if (statusOf(error) === 403) return { rows: [], more: false }
         throw error

@@ -6,6 +6,7 @@ import { getHierarchyGroups, getWorkOrders } from '@/utils/api'
 import { readTime } from '@/utils/text/format'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { searchPage } from '@/utils/server/search-page'
 import { filterParams, type TaskFilters } from './filters'
 import { markQueuedRatings } from './queued-ratings'
 
@@ -16,18 +17,23 @@ const failed = (tag: string, key: string) => (error: unknown) => {
   return translate(key)
 }
 
+const idOf = (order: WorkOrder) => order.work_order_id
+
 export function useOrderList(filters: TaskFilters) {
   const list = usePagedList<WorkOrder>({
-    id: (order) => order.work_order_id,
+    id: idOf,
     about: () => JSON.stringify(filters),
     kept: () => `orders ${JSON.stringify(filters)}`,
     load: (page) =>
-      getWorkOrders({
-        page,
-        page_size: 60,
-        ...filterParams(filters),
-        include_hierarchy_children: filters.children,
-      }),
+      searchPage(filters.search, idOf, (search) =>
+        getWorkOrders({
+          page,
+          page_size: 60,
+          ...filterParams(filters),
+          search,
+          include_hierarchy_children: filters.children,
+        }),
+      ),
     failed: failed('[Workorders]', 'common.loadFailed'),
   })
   const madeAt = (order: WorkOrder) => readTime(order.created_at)?.getTime() ?? 0
@@ -42,19 +48,23 @@ export function useOrderList(filters: TaskFilters) {
   }
 }
 
+const groupId = (group: HierarchyGroup) => group.hierarchy_group_id
+
 export function useGroupList(filters: TaskFilters) {
   const list = usePagedList<HierarchyGroup>({
-    id: (group) => group.hierarchy_group_id,
+    id: groupId,
     about: () => JSON.stringify(filterParams(filters)),
     kept: () => `groups ${JSON.stringify(filterParams(filters))}`,
-    async load(page) {
-      const reply = await getHierarchyGroups({ page, page_size: groupPageSize, ...filterParams(filters) })
-      return {
-        rows: (reply?.groups ?? []).map((group) => ({ ...group, isGroup: true })),
-        total: Number(reply?.total_groups) || 0,
-        more: page < (Number(reply?.total_pages) || 1),
-      }
-    },
+    load: (page) =>
+      searchPage(filters.search, groupId, async (search) => {
+        const asked = { page, page_size: groupPageSize, ...filterParams(filters), search }
+        const reply = await getHierarchyGroups(asked)
+        return {
+          rows: (reply?.groups ?? []).map((group) => ({ ...group, isGroup: true })),
+          total: Number(reply?.total_groups) || 0,
+          more: page < (Number(reply?.total_pages) || 1),
+        }
+      }),
     prepare: markQueuedRatings,
     failed: failed('[Hierarchy]', 'tasks.loadHierarchyFailed'),
   })
