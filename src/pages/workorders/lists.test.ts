@@ -37,3 +37,11 @@ async function find(search: string, children: TaskFilters['children'] = 'false')
 it('finds a word in both widths', async () => {
   expect(await find('２０ｔ')).toEqual([['WO-2', 'WO-1'], 2])
 })
+
+it('finds orders of a group when nothing else fits, on all pages', async () => {
+  expect(await find('吊钩')).toEqual([['WO-3', 'WO-4'], 3])
+  vi.mocked(getWorkOrders).mockClear()
+  expect(await find('吊钩', 'true')).toEqual([['WO-3', 'WO-4'], 2])
+  vi.mocked(getWorkOrders).mockClear()
+  expect(await find('')).toEqual([['WO-1', 'WO-2'], 2])
+})
