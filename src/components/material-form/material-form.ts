@@ -9,7 +9,7 @@ import { useBusy } from '@/composables/screen/busy'
 import { useLatest } from '@/composables/reading/latest'
 import { useDraft } from '@/composables/writing/drafts'
 import { sendOrQueue } from '@/composables/writing/offline-queue'
-import { parseLabel, scanCode } from '@/composables/asking/scan'
+import { parseLabel, scanCode, type Label } from '@/composables/asking/scan'
 import { useBus } from '@/platform/bus'
 import { findParts, useStockList } from '@/composables/materials/spare-parts'
 import { loading } from '@/platform/messages/loading'
@@ -26,7 +26,7 @@ import { RequestError } from '@/utils/server/request-error'
 import { refusalWords } from '@/vocabulary/refusals'
 import { emptyEntry, isComplete, isStarted, materialBody, shortStock, type MaterialEntry } from './entry'
 import { usePartList, type PartList, type PartScope } from './part-list'
-import { readLabel, readParts, type PartFields } from './parts'
+import { readLabel, readParts, withOwnWords, type PartFields } from './parts'
 import type { MaterialTexts } from './texts'
 
 interface MaterialFormOptions {
@@ -178,7 +178,8 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     await Promise.all([parts.loadBasics(), places.ensure(), target() && parts.follow()])
   }
 
-  function apply(scanned: string, label: Awaited<ReturnType<typeof parseLabel>>) {
+  function apply(scanned: string, read: Label) {
+    const label = withOwnWords(read, parts.known)
     const { recognized, unknownCode, batchFilled } = texts.value
     const meaning = readLabel(label, scanned, {
       // Of a model that nobody could read in time, nobody knows what belongs to it.

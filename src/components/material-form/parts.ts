@@ -1,6 +1,7 @@
 /** Spare parts to choose from: how they arrive, which ones a list keeps, and what a scanned label means. */
 import type { Label } from '@/composables/asking/scan'
 import { partId } from '@/composables/materials/spare-parts'
+import { readPartLabel } from '@/records/part-label'
 import type { SparePartOption } from '@/types'
 import { anyHolds, matchExact } from '@/utils/text/match'
 import { firstOf, firstText, type Row } from '@/utils/server/replies'
@@ -86,6 +87,16 @@ interface LabelContext {
   keepBatch?: boolean
 }
 
+const partCalled = (parts: readonly SparePartOption[], code: string) =>
+  matchExact(parts, code, ['part_number', 'spare_part_id', 'name'])[0]
+
+/** Where no rule of the server fits, a label is read as a stock count reads it, unless its whole text is a code. */
+export function withOwnWords(label: Label, known: readonly SparePartOption[]): Label {
+  if (label.code || partCalled(known, label.raw)) return label
+  const { partCode: code, batch } = readPartLabel(label.raw, label)
+  return { ...label, code, batch }
+}
+
 export function readLabel(
   label: Label,
   scanned: string,
@@ -94,10 +105,8 @@ export function readLabel(
   const code = label.code || label.raw
   if (!code) return { batch: (keepBatch && label.batch) || scanned }
   if (known.length === 0) return { batch: label.batch || scanned }
-  const find = (parts: readonly SparePartOption[]) =>
-    matchExact(parts, code, ['part_number', 'spare_part_id', 'name'])[0]
-  const part = find(offered)
-  if (!part) return find(known) ? { outside: 'bom' } : { unknown: code }
+  const part = partCalled(offered, code)
+  if (!part) return partCalled(known, code) ? { outside: 'bom' } : { unknown: code }
   if (categories && part.category_id && !categories.has(part.category_id)) return { outside: 'category' }
   return { part }
 }

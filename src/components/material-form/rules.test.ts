@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { Label } from '@/composables/asking/scan'
 import { emptyEntry, isComplete, materialBody, shortStock } from './entry'
-import { filterParts, readLabel, readParts, stockTone } from './parts'
+import { filterParts, readLabel, readParts, stockTone, withOwnWords } from './parts'
 
 const [bearing, seal] = readParts([
   {
@@ -79,6 +79,15 @@ describe('readLabel', () => {
     ['no code: the text', label({ batch: 'B' }), all, { batch: 'text' }],
     ['no code: the batch', label({ batch: 'B' }), { ...all, keepBatch: true }, { batch: 'B' }],
   ])('%s', (_, read, context, meaning) => expect(readLabel(read, 'text', context)).toEqual(meaning))
+  it.each([
+    ['6308-2RS:B7', bearing, 'B7'],
+    ['CODE:P-2|LOT:L9', seal, 'L9'],
+    ['{"part_no":"6308-2RS","batch_no":"B7"}', bearing, 'B7'],
+    ['NBR:7', { ...seal, part_number: 'NBR:7' }, ''],
+  ])('reads by itself what no rule of the server fits: %s', (raw, part, batch) => {
+    const read = withOwnWords(label({ raw }), [part])
+    expect([readLabel(read, raw, { offered: [part], known: [part] }), read.batch]).toEqual([{ part }, batch])
+  })
 })
 
 describe('an entry', () => {
