@@ -21,7 +21,13 @@ test('a customer signs, and the technician later', async ({ page }) => {
   await signIn(page)
   await page.getByRole('button', { name: '服务签字' }).tap()
   const screen = page.locator('[data-screen=service-signature]')
-  const waiting = screen.getByRole('button', { name: /^\S+ \d{4}/ }).first()
+  const all = screen.getByRole('button', { name: /^\S+ \d{4}/ })
+  await all.nth(9).tap()
+  await expect(screen.getByRole('button', { name: '提交签字' })).toBeVisible()
+  await page.goBack()
+  await expect(all.nth(9)).toBeInViewport()
+
+  const waiting = all.first()
   const name = (await waiting.getAttribute('aria-label'))!
   await waiting.tap()
   await screen.getByRole('button', { name: '提交签字' }).tap()
