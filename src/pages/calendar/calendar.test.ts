@@ -3,6 +3,7 @@ import { effectScope, nextTick } from 'vue'
 import * as store from '@/platform/storage/store'
 import { mountScreen } from '@/platform/test-screen'
 import { ensureTexts } from '@/utils/i18n'
+import { ymd } from '@/utils/text/format'
 import { adjustedTimes, roundedTime } from './adjusting'
 import Calendar from './calendar.vue'
 import { monthsInSight, writtenDate } from './days'
@@ -108,6 +109,35 @@ it('knows all work of the days in sight, also in a large company, and tells wher
   asked = []
   await orders.load()
   expect([asked, ...states(0, 250)]).toEqual([['?page=1&page_size=200'], 'known', 'known'])
+  scope.stop()
+})
+
+it('knows tomorrow also of a company with 80 orders a day, and where it shows one of eighty', async () => {
+  store.set('kalvio_permissions', '["mobile:workorder:view"]')
+  const day = (ago: number) => ymd(new Date(Date.now() - ago * 86_400_000))
+  const all = Array.from({ length: 3200 }, (_, at) => {
+    const created_at = day(Math.floor(at / 80))
+    return { work_order_id: `${at}`, status: at % 80 ? 'completed' : 'pending', created_at }
+  })
+  vi.stubGlobal('fetch', async (address: string) => {
+    const { searchParams } = new URL(address, 'http://server')
+    const [page, status] = [Number(searchParams.get('page')), searchParams.get('status')]
+    const found = all.filter((order) => !status || order.status === status)
+    return Response.json({ items: found.slice((page - 1) * 200, page * 200) })
+  })
+  const scope = effectScope()
+  const orders = scope.run(() => useOrders(() => day(30)))!
+  await orders.load()
+  const stateOn = (ago: number) => {
+    const { known, isTooOld } = orders.stateOn(day(ago))
+    return [orders.countOn(day(ago)), known, isTooOld]
+  }
+  expect([-1, 0, 30, 50].map(stateOn)).toEqual([
+    [0, true, false],
+    [80, true, false],
+    [1, true, true],
+    [0, false, true],
+  ])
   scope.stop()
 })
 

@@ -11,6 +11,7 @@ import { writeLog } from '@/utils/log'
 import { MobileTenant } from '@/utils/mobile-tenant'
 import { can, requirePermission } from '@/utils/permissions'
 import { storedToken } from '@/utils/session/session-headers'
+import { todayYmd } from '@/utils/text/format'
 import { groupInOrder } from '@/utils/text/group-in-order'
 import { calendarCount } from '@/vocabulary/order-status'
 import { firstDate, writtenDate } from './days'
@@ -64,6 +65,8 @@ interface Known {
   rows: WorkOrder[]
   /** All orders that were made later than on this day are there; '' when none is missing. */
   after: string
+  /** So are all that lie on this day or later, '' when nobody knows: what is still to be done was read whole. */
+  from?: string
 }
 
 /** What is planned for a day was made up to a month before. */
@@ -102,7 +105,8 @@ export function useOrders(first: () => string) {
     const open = newest.after && isWanted() ? ['pending', 'in-progress'] : []
     const older = await Promise.all(open.map((status) => readPages(isWanted, '', status)))
     const all = [newest, ...older].flatMap(({ rows }) => rows)
-    return { ...newest, rows: [...new Map(all.map((order) => [order.work_order_id, order])).values()] }
+    const from = older.every(({ after }) => !after) ? todayYmd() : ''
+    return { ...newest, from, rows: [...new Map(all.map((order) => [order.work_order_id, order])).values()] }
   }
   const orders = useLoad(read, {
     kept: () => 'calendar orders',
@@ -110,7 +114,10 @@ export function useOrders(first: () => string) {
   })
   const rows = computed(() => orders.value.value?.rows ?? [])
   const days = computed(() => countByDay(rows.value))
-  const isWhole = (date: string) => orders.value.value !== undefined && reaches(orders.value.value, date)
+  const isWhole = (date: string) => {
+    const known = orders.value.value
+    return known !== undefined && (reaches(known, date) || Boolean(known.from && date >= known.from))
+  }
 
   return {
     countOn: (date: string): number => days.value.get(date) ?? 0,
@@ -120,8 +127,8 @@ export function useOrders(first: () => string) {
     stateOn: (date: string) => ({
       refused: !can(right),
       known: isWhole(date) || days.value.has(date),
-      /** Of a day that isn't known: there are too many later ones. */
-      isTooOld: orders.value.value !== undefined && !orders.loading.value,
+      /** Some may be missing: there are too many later ones. */
+      isTooOld: orders.value.value !== undefined && !orders.loading.value && !isWhole(date),
       failed: orders.failed.value,
       error: orders.error.value,
       older: orders.older.value,
