@@ -23,13 +23,14 @@ export type Level = (typeof levels)[number]
 
 /**
  * The open layers. Fingers, keys and screen readers reach the uppermost alone, and the messages: what is covered is
- * `inert`. `aria-modal` would do that for some readers only, and for Safari's take the messages away, too.
+ * `inert`. `aria-modal` would do that for some readers only, and for Safari's take the messages away, too. Nobody asks for
+ * one of them: Vue keeps what `has` and `get` were asked for, and with it the whole closed layer.
  */
 const layers = shallowReactive(new Map<HTMLElement, Level>())
-const fromLowest = (one: HTMLElement, other: HTMLElement) =>
-  levels.indexOf(layers.get(one)!) - levels.indexOf(layers.get(other)!) ||
+const fromLowest = ([one, level]: [HTMLElement, Level], [other, otherLevel]: [HTMLElement, Level]) =>
+  levels.indexOf(level) - levels.indexOf(otherLevel) ||
   (one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1)
-const uppermost = computed(() => [...layers.keys()].sort(fromLowest).at(-1))
+const uppermost = computed(() => [...layers].sort(fromLowest).at(-1)?.[0])
 export const isScreenCovered = computed(() => uppermost.value !== undefined)
 
 /** What had the focus when a layer opened. */
@@ -87,7 +88,7 @@ export function useLayer(
     }
   })
   onScopeDispose(() => open() && giveBack())
-  return computed(() => layers.has(panel.value!) && uppermost.value !== panel.value)
+  return computed(() => [...layers.keys()].includes(panel.value!) && uppermost.value !== panel.value)
 }
 
 /** Layers stand in the body, so they hide by themselves when their screen is covered. */

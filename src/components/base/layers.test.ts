@@ -1,3 +1,5 @@
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { h, nextTick, ref } from 'vue'
@@ -182,6 +184,25 @@ it('gives the focus back to where it was', async () => {
   expect(sheet.emitted('close')).toHaveLength(1)
   await sheet.setProps({ open: false })
   expect(document.activeElement).toBe(opener)
+})
+
+it('keeps no closed layer in memory', async () => {
+  setFlagsFromString('--expose-gc')
+  const collectGarbage = runInNewContext('gc') as () => void
+  const sheet = mount(Sheet, { props: { open: false, title: 'Order' }, attachTo: document.body })
+  const openOnce = async () => {
+    await sheet.setProps({ open: true })
+    const panel = new WeakRef(dialog()!)
+    await sheet.setProps({ open: false })
+    return panel
+  }
+  const first = await openOnce()
+  // The latest may still be held by what has just run.
+  for (let more = 0; more < 2; more += 1) await openOnce()
+  await vi.waitFor(() => {
+    collectGarbage()
+    expect(first.deref() === undefined).toBe(true)
+  })
 })
 
 it('leaves only the uppermost layer within reach, whichever opened last', async () => {
