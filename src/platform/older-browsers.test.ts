@@ -6,6 +6,7 @@ it('gives older browsers what newer ones do', () => {
   const isTen = (value: unknown) => value === 10
   const isNone = () => false
   const tries = {
+    at: [[1], [-1], [9]],
     findLast: [[isTen], [isNone]],
     findLastIndex: [[isTen], [isNone]],
     toReversed: [[]],

@@ -1,6 +1,8 @@
 /** What Chromium 92 and Safari 15.4 lack, the oldest browsers that the app runs in. Comes before everything else. */
 
 interface Newer<T> {
+  /** Missing only in Chromium 90 and 91, which `index.html` can't tell from 92. */
+  at(index: number): T | undefined
   findLast(test: (value: T, index: number) => unknown): T | undefined
   findLastIndex(test: (value: T, index: number) => unknown): number
   toReversed(): T[]
@@ -14,6 +16,9 @@ declare global {
 }
 
 export const ofArrays: Newer<unknown> & ThisType<unknown[]> = {
+  at(index) {
+    return this[index < 0 ? this.length + index : index]
+  },
   findLast(test) {
     return this[this.findLastIndex(test)]
   },
