@@ -38,11 +38,18 @@ test('an address is tried and kept before anybody signs in to it', async ({ page
   await untilTold(page, '服务器地址已修改')
 
   await page.getByRole('tab', { name: '授权设定' }).tap()
+  await page.getByRole('button', { name: '保存地址' }).tap()
+  await page.getByRole('tab', { name: '登录' }).tap()
+  const named = page.getByText('当前服务器地址：http://localhost:18001')
+  await expect(named).toBeVisible()
+
+  await page.getByRole('tab', { name: '授权设定' }).tap()
   await address.fill('localhost:8000')
   await page.getByRole('button', { name: '测试连接' }).tap()
   await expect(page.getByText('服务器连接成功')).toBeVisible()
   await page.getByRole('button', { name: '保存地址' }).tap()
   await page.getByRole('tab', { name: '登录' }).tap()
+  await expect(named).toBeHidden()
   await page.getByRole('button', { name: '登录', exact: true }).tap()
   await expect(page.locator('[data-screen=index]')).toBeVisible()
 })
