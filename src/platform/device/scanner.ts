@@ -1,4 +1,5 @@
 /** Scans codes with the camera, in a full view of its own. */
+import type { DetectedBarcode } from 'barcode-detector/ponyfill'
 import { shallowRef } from 'vue'
 import { asFailure, failure } from '../failures'
 import { onHide } from '../screens/lifecycle'
@@ -6,8 +7,8 @@ import { coverWithFullView } from '../screens/pages'
 
 /** The scanner's full view, while it is open. Drawn by `app/overlays`. */
 interface Scanner {
-  /** Shows the camera in the element and looks for codes. */
-  watch(video: HTMLVideoElement): Promise<void>
+  /** Shows the camera in the element and looks for codes in the square frame. */
+  watch(video: HTMLVideoElement, frame: Element): Promise<void>
   close(): void
 }
 
@@ -25,15 +26,15 @@ export async function scan(): Promise<string | null> {
   const found = new Promise<string | null>((resolve, reject) => {
     const scanner: Scanner = {
       close: () => resolve(null),
-      async watch(video) {
+      async watch(video, frame) {
         try {
           stream = await openCamera()
           if (closed.signal.aborted) return stopCamera(stream)
           video.srcObject = stream
           const [codes] = await Promise.all([loadDetector(), video.play()])
           while (!closed.signal.aborted) {
-            const [code] = await codes.detect(video)
-            if (code?.rawValue) return resolve(code.rawValue)
+            const text = framed(await codes.detect(video), video, frame)
+            if (text) return resolve(text)
             await new Promise((next) => setTimeout(next, pause))
           }
         } catch (error) {
@@ -55,6 +56,28 @@ export async function scan(): Promise<string | null> {
     uncover()
     openScanner.value = null
   }
+}
+
+const middleOf = ({ x, y, width, height }: DOMRectReadOnly) => ({ x: x + width / 2, y: y + height / 2 })
+
+/** The code whose middle is next to that of the frame; '' when none lies in it. */
+function framed(codes: readonly DetectedBarcode[], video: HTMLVideoElement, frame: Element): string {
+  const view = video.getBoundingClientRect()
+  // The picture covers the view, and is cut off at its sides.
+  const scale = Math.max(view.width / video.videoWidth, view.height / video.videoHeight)
+  const wanted = middleOf(frame.getBoundingClientRect())
+  const x = video.videoWidth / 2 + (wanted.x - middleOf(view).x) / scale
+  const y = video.videoHeight / 2 + (wanted.y - middleOf(view).y) / scale
+  let nearest = frame.clientWidth / 2 / scale
+  let text = ''
+  for (const { rawValue, boundingBox } of codes) {
+    const code = middleOf(boundingBox)
+    const away = Math.max(Math.abs(code.x - x), Math.abs(code.y - y))
+    if (!rawValue || away > nearest) continue
+    nearest = away
+    text = rawValue
+  }
+  return text
 }
 
 const openCamera = () =>
