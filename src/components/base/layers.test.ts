@@ -249,6 +249,19 @@ it('tells places of one name apart, also when it is closed', async () => {
   expect(field.findAll('[role=option]')[1]!.text()).toContain('1号车间 · 北厂')
 })
 
+it('says that a list could not be loaded also to whoever searches in it', async () => {
+  const texts = { noMatch: 'no such warehouse', empty: 'not loaded' }
+  const field = mount(SelectField, {
+    props: { modelValue: '', options: [], search: 'local', ...texts },
+    attachTo: document.body,
+  })
+  await field.get('.box').trigger('click')
+  await field.get('input').setValue('a')
+  expect(field.get('.panel').text()).toBe('not loaded')
+  await field.setProps({ options: [{ value: 'b', label: 'B' }] })
+  expect(field.get('.panel').text()).toBe('no such warehouse')
+})
+
 it('gives the back key to an open list, not to the screen', async () => {
   const screen = newScreen('index')
   stack.value = [screen]

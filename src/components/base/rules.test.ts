@@ -7,13 +7,13 @@ it('finds options by what they are searched in, in any case', () => {
   const options = [
     { value: 'C-1', label: 'Harbour' },
     { value: 'C-2', label: '华东制造' },
-    { value: 'c-3', label: 'Mill' },
+    { value: 'c-3', label: 'Mill', hint: 'M-3' },
   ]
   const values = (...args: Parameters<typeof filterOptions> extends [unknown, ...infer R] ? R : never) =>
     filterOptions(options, ...args).map(({ value }) => value)
   expect(values('  ')).toHaveLength(3)
   expect(values('HARB ')).toEqual(['C-1'])
-  expect(values('c-')).toEqual([])
+  expect([values('c-'), values('m-3')]).toEqual([[], ['c-3']])
   expect(values('c-', { searchIn: ({ value }) => [value], cap: 2 })).toEqual(['C-1', 'C-2'])
 })
 

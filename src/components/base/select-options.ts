@@ -13,7 +13,7 @@ export interface SelectOption {
 }
 
 interface OptionFilter<T> {
-  /** What a search looks into; the label unless told otherwise. */
+  /** What a search looks into; both lines unless told otherwise. */
   searchIn?: (option: T) => readonly unknown[]
   /** The most that is listed. */
   cap?: number
@@ -23,7 +23,7 @@ interface OptionFilter<T> {
 export function filterOptions<T extends SelectOption>(
   options: readonly T[],
   text: string,
-  { searchIn = ({ label }) => [label], cap = Infinity }: OptionFilter<T> = {},
+  { searchIn = ({ label, hint }) => [label, hint], cap = Infinity }: OptionFilter<T> = {},
 ): T[] {
   return options.filter((option) => anyHolds(searchIn(option), text)).slice(0, cap)
 }
