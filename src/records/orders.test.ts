@@ -147,6 +147,7 @@ describe('findEquipment', () => {
     lists(crane, lift)
     expect(await findEquipment(['', 'A2'], { matches })).toMatchObject({ equipment_id: 'EQ-2', full: true })
     expect(await findEquipment(['EQ-1'], { matches, strict: true })).toBeNull()
+    expect(await findEquipment(['ＥＱ－２'], { matches })).toMatchObject({ equipment_id: 'EQ-2' })
   })
 
   it('finds what is called so, else the only hit, and never guesses', async () => {
