@@ -162,6 +162,23 @@ describe('usePagedList', () => {
     ])
   })
 
+  it('reads older rows again after a further page, which says nothing about them', async () => {
+    const { list, give, refuse, asked } = setUp()
+    void list.load()
+    await give(0, 'a')
+    void list.load()
+    await refuse(1)
+    expect(list.older.value).toBe('common.notUpdated')
+    void list.more()
+    await give(2, 'b')
+    await give(3, 'new', 'a')
+    await give(4, 'b')
+    expect([list.rows.value, asked()]).toEqual([
+      ['new', 'a', 'b'],
+      [1, 1, 2, 1, 2],
+    ])
+  })
+
   it('keeps the rows of another choice until its own are there, and begins anew with them', async () => {
     const choice = ref('red')
     const { waiting, ask } = answers<Page<string>>()

@@ -169,6 +169,9 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
   const loadingMore = isAsking('more')
   const refreshing = isAsking('pulled')
   const hasMore = computed(() => shown()?.more ?? false)
+  const older = computed(() =>
+    shown()?.rows.length && !isFurther(state.error.value) ? state.older.value : '',
+  )
 
   return {
     rows: computed(() => shown()?.rows ?? []),
@@ -180,7 +183,7 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
     error: state.error,
     hasMore,
     outdated,
-    older: computed(() => (shown()?.rows.length && !isFurther(state.error.value) ? state.older.value : '')),
+    older,
     empty: computed(() => !state.loading.value && shown()?.rows.length === 0),
     idOf: id,
     load: async () => void (await state.load('first')),
@@ -190,7 +193,7 @@ export function usePagedList<T>(options: PagedListOptions<T>): PagedList<T> {
     async more() {
       if (state.loading.value || !hasMore.value) return
       // The user waits for this page, and nobody for a renewal that a weak network holds up.
-      isOwed ||= renewal !== null
+      isOwed ||= renewal !== null || older.value !== ''
       renewal = null
       await state.load('more')
       if (isOwed && !state.failed.value) await renew()
