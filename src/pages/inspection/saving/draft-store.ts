@@ -21,8 +21,8 @@ export interface InspectionDraft {
   savedAt: string
   /** Whether nobody could get to the equipment. The items don't show it. */
   mark?: Mark
-  /** The checks on site that were passed. */
-  passed?: { gps?: boolean; distance?: number; qr?: boolean }
+  /** The checks on site that were passed. `code` is one that was scanned and waits for the server's answer. */
+  passed?: { gps?: boolean; distance?: number; qr?: boolean; code?: string }
   /** What never got into the order. It can't be sent any more: the profile shows it. */
   late?: LateAnswer[]
   /** What was entered, while its user can't open the order any more. It goes out should the order be there again. */

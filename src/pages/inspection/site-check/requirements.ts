@@ -44,6 +44,8 @@ export const requirementsOfOrder = (order: WorkOrder | null | undefined): Requir
 export interface Checks {
   gps: boolean
   qr: boolean
+  /** A code is scanned, and the server hasn't answered yet. */
+  waits?: boolean
 }
 
 /** What can't be checked here doesn't keep anybody from submitting. */
@@ -66,14 +68,14 @@ export function siteCheckState({ gps, qr_scan }: Requirements, done: Checks): Si
   const qrRequired = binds(qr_scan)
   const gpsPending = gpsRequired && !done.gps
   const qrPending = qrRequired && !done.qr
-  const key = (forGps: string) => (gpsPending ? forGps : qrPending ? 'scanVerify.required' : '')
+  const key = (forGps: string, forCode: string) => (gpsPending ? forGps : qrPending ? forCode : '')
   return {
     gpsRequired,
     qrRequired,
     required: gpsRequired || qrRequired,
     satisfied: !gpsPending && !qrPending,
-    hintKey: key('inspection.completeGPSFirst'),
-    warningKey: key('inspection.gpsRequired'),
+    hintKey: key('inspection.completeGPSFirst', done.waits ? 'scanVerify.waiting' : 'scanVerify.required'),
+    warningKey: key('inspection.gpsRequired', done.waits ? '' : 'scanVerify.required'),
   }
 }
 

@@ -1,14 +1,19 @@
-import { describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi, type MockInstance } from 'vitest'
 import { reactive, shallowRef } from 'vue'
 import { openQuestion } from '@/composables/asking/confirm'
 import { failure } from '@/platform/failures'
 import { fix } from '@/platform/device/location'
 import { shownToast } from '@/platform/messages/toast'
+import * as store from '@/platform/storage/store'
+import { mountScreen, type TestScreen } from '@/platform/test-screen'
 import { apiRequest, RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
+import { MobileAuth } from '@/utils/mobile-auth'
+import { currentOwner } from '@/utils/session/owner'
 import { newChild } from '../group/child'
-import type { Inspection } from '../order'
-import type { InspectionCore } from '../screen'
+import { createInspection, type Inspection } from '../order'
+import { forgetOrder, loadDraft } from '../saving/draft-store'
+import type { InspectionCore, SnapshotPart } from '../screen'
 import {
   extractCoordinateCandidates,
   findFeature,
@@ -26,8 +31,16 @@ import {
 import { useSiteCheck } from './site-check'
 
 vi.mock('@/platform/device/location', () => ({ supported: true, fix: vi.fn() }))
+vi.mock('@/composables/asking/scan', () => ({ scanCode: async () => 'EQ-1' }))
 vi.mock('@/utils/permissions', () => ({ can: () => true }))
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
+
+/** As on the screen of an inspection. */
+function siteCheckOf(core: object) {
+  let check!: ReturnType<typeof useSiteCheck>
+  const view = { setup: () => ((check = useSiteCheck(core as InspectionCore)), () => null) }
+  return { ...mountScreen(view, 'inspection', {}), check }
+}
 
 const place = { latitude: 39.9, longitude: 116.4 }
 
@@ -145,10 +158,11 @@ it('is due in every order of a group until the main equipment is checked', async
     wanted: { isBatch: true },
     addPart() {},
   }
-  const check = useSiteCheck(core as unknown as InspectionCore)
+  const { check, close } = siteCheckOf(core)
   expect([check.orderId(), check.obstacle.value !== '']).toEqual(['A', true])
   main!.state.passed.gps = true
   expect(check.obstacle.value).toBe('')
+  close()
 })
 
 it('blames the phone only for what the phone could not do', async () => {
@@ -162,7 +176,7 @@ it('blames the phone only for what the phone could not do', async () => {
     wanted: {},
     addPart() {},
   }
-  const check = useSiteCheck(core as unknown as InspectionCore)
+  const { check, close } = siteCheckOf(core)
   vi.mocked(fix).mockResolvedValue({ ...place, accuracy: 5 })
   vi.mocked(apiRequest).mockRejectedValue(new RequestError('服务器没有回应', undefined, failure('timeout')))
   await check.verifyGPS()
@@ -171,4 +185,70 @@ it('blames the phone only for what the phone could not do', async () => {
   vi.mocked(fix).mockRejectedValue(failure('timeout'))
   void check.verifyGPS()
   await vi.waitFor(() => expect(openQuestion.value?.title).toBe('定位超时'))
+  close()
+})
+
+describe('a code that was scanned without a network', () => {
+  const owner = currentOwner()
+  const order = { work_order_id: 'A' }
+  const on = { enabled: true, required: true, available: true }
+  let post: MockInstance
+
+  /** Opens the order on this phone, as the screen does. */
+  async function open() {
+    const inspection = createInspection('A', owner)
+    inspection.show(order, [], { stored: await loadDraft('A', owner) })
+    let part!: SnapshotPart
+    const core = {
+      current: shallowRef(inspection),
+      group: { children: [] },
+      find: () => inspection,
+      wanted: {},
+      addPart: (_: string, added: SnapshotPart) => (part = added),
+    }
+    const screen = siteCheckOf(core)
+    part.show({ ...requirementsOfOrder(null), qr_scan: on })
+    void part.load()
+    return { ...screen, inspection }
+  }
+
+  beforeEach(async () => {
+    await ensureTexts()
+    store.set('kalvio_token', 'T')
+    vi.mocked(apiRequest).mockReturnValue(new Promise(() => {}))
+    post = vi.spyOn(MobileAuth, 'post').mockRejectedValue(new RequestError('网络连接失败'))
+    const { check, inspection, close } = await open()
+    await check.verifyEquipmentQR()
+    expect(check.obstacle.value).toBe('已扫码，连上服务器后自动核对')
+    await inspection.close()
+    close()
+  })
+  afterEach(() => forgetOrder('A', owner))
+
+  const told = () => openQuestion.value?.title ?? shownToast.value?.text
+  it.each([
+    ['设备已核对', '', async () => ({ matched: true })],
+    ['设备不匹配', '本工单需要扫描设备码', async () => ({ matched: false })],
+    ['扫码验证失败: 已关闭', '本工单需要扫描设备码', () => Promise.reject(new RequestError('已关闭', 409))],
+  ])('is compared when the order is opened again: %s', async (text, obstacle, answer) => {
+    post.mockImplementation(answer)
+    const { check, inspection, close } = await open()
+    await vi.waitFor(() => expect(told()).toBe(text))
+    expect([check.obstacle.value, post.mock.lastCall![1]]).toEqual([obstacle, { scanned_code: 'EQ-1' }])
+    void openQuestion.value?.answer(true)
+    await inspection.close()
+    close()
+  })
+
+  it.each([
+    ['with the network', () => dispatchEvent(new Event('online'))],
+    ['on return', ({ cover, uncover }: TestScreen) => (cover(), uncover())],
+  ])('is compared by itself %s', async (_, comeBack) => {
+    const screen = await open()
+    post.mockResolvedValue({ matched: true })
+    comeBack(screen)
+    await vi.waitFor(() => expect(screen.check.obstacle.value).toBe(''))
+    await screen.inspection.close()
+    screen.close()
+  })
 })

@@ -1,11 +1,14 @@
 /** Proves that somebody stands beside the equipment: by the phone's position, by the equipment's code, or both. */
-import { computed, shallowRef } from 'vue'
+import { computed, onScopeDispose, shallowRef } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
 import { scanCode } from '@/composables/asking/scan'
+import { useTimer } from '@/composables/screen/timers'
 import { isFailure } from '@/platform/failures'
 import { loading } from '@/platform/messages/loading'
 import { fix, supported } from '@/platform/device/location'
+import { system } from '@/platform/device/system'
 import { patience } from '@/platform/patience'
+import { usePage } from '@/platform/screens/pages'
 import type { WorkOrder } from '@/types'
 import { apiRequest } from '@/utils/api'
 import { path } from '@/utils/server/address'
@@ -17,6 +20,7 @@ import { showSizedToast } from '@/utils/text/sized-toast'
 import { soon } from '@/utils/within'
 import type { InspectionCore } from '../screen'
 import { currentBatchRootWorkOrder } from '../group/child'
+import { mayReachServer } from '../opened'
 import { isFinishedOrder, type Inspection } from '../order'
 import { log } from '../log'
 import { resolveVerifiedGpsDistance } from './position'
@@ -53,8 +57,8 @@ export function useSiteCheck({ current, find, group, wanted, addPart }: Inspecti
   const order = computed(() => site.value?.order ?? root.value?.record ?? null)
 
   const done = computed(() => {
-    const { gps, qr } = site.value?.passed ?? {}
-    return { gps: gps || order.value?.gps_verified === true, qr: Boolean(qr) }
+    const { gps, qr, code } = site.value?.passed ?? {}
+    return { gps: gps || order.value?.gps_verified === true, qr: Boolean(qr), waits: !qr && Boolean(code) }
   })
   const known = computed(() => requirements.value ?? requirementsOfOrder(order.value))
   const state = computed(() => siteCheckState(known.value, done.value))
@@ -83,6 +87,7 @@ export function useSiteCheck({ current, find, group, wanted, addPart }: Inspecti
       if (!kept && current.value) early = read()
     },
     load() {
+      compareWaiting()
       const reading = early ?? read()
       early = null
       return reading
@@ -126,6 +131,49 @@ export function useSiteCheck({ current, find, group, wanted, addPart }: Inspecti
     })
     if (accepted !== false) pass(inspection, { gps: true, distance })
   }
+
+  /** Only an answer of the server ends the waiting of a scanned code: in a lift shaft there is no network. */
+  async function compareCode(inspection: Inspection): Promise<void> {
+    const { code } = inspection.state.passed
+    try {
+      const reply = await MobileAuth.post<Record<string, unknown> | null>(
+        path`/api/v1/work-orders/${inspection.id}/verify-equipment`,
+        { scanned_code: code },
+      )
+      // It was answered meanwhile, or another one scanned.
+      if (inspection.state.passed.code !== code) return
+      if (reply?.matched === true) {
+        pass(inspection, { qr: true, code: '' })
+        showSizedToast({ title: t('scanVerify.matched'), icon: 'success' })
+        return
+      }
+      pass(inspection, { code: '' })
+      const expected = reply?.equipment_name || reply?.expected_equipment_id || '-'
+      const facts = [
+        t('scanVerify.mismatched'),
+        `${t('scanVerify.expected')}: ${String(expected)}`,
+        `${t('scanVerify.scanned')}: ${String(reply?.scanned_equipment_id || code)}`,
+      ]
+      void notice(t('scanVerify.mismatchTitle'), facts.join('\n'))
+    } catch (error) {
+      log('equipment not checked:', error)
+      if (!isRefusal(statusOf(error))) return
+      pass(inspection, { code: '' })
+      const reason = error instanceof Error && error.message ? `: ${error.message}` : ''
+      showSizedToast(t('scanVerify.verifyFailed') + reason)
+    }
+  }
+
+  const page = usePage()
+  function compareWaiting(): void {
+    const inspection = find(scopeId())
+    if (!inspection?.state.passed.code || inspection.readOnly) return
+    if (page.isShowing() && mayReachServer(inspection.owner)) void compareCode(inspection)
+  }
+  page.onShow(compareWaiting)
+  onScopeDispose(system.onNetwork((online) => online && compareWaiting()))
+  // A weak line tells nobody that it is back.
+  useTimer().every(30_000, compareWaiting)
 
   return {
     state,
@@ -175,30 +223,8 @@ export function useSiteCheck({ current, find, group, wanted, addPart }: Inspecti
       const texts = { empty: t('inspection.noValidContent'), failed: t('scanVerify.scanFailed') }
       const scanned = inspection && (await scanCode(texts))
       if (!scanned) return
-      const code = scannedCode(scanned)
-      const endLoading = loading(t('scanVerify.verifying'))
-      try {
-        const reply = await MobileAuth.post<Record<string, unknown> | null>(
-          path`/api/v1/work-orders/${inspection.id}/verify-equipment`,
-          { scanned_code: code },
-        ).finally(endLoading)
-        if (reply?.matched === true) {
-          pass(inspection, { qr: true })
-          showSizedToast({ title: t('scanVerify.matched'), icon: 'success' })
-          return
-        }
-        const expected = reply?.equipment_name || reply?.expected_equipment_id || '-'
-        const facts = [
-          t('scanVerify.mismatched'),
-          `${t('scanVerify.expected')}: ${String(expected)}`,
-          `${t('scanVerify.scanned')}: ${String(reply?.scanned_equipment_id || code)}`,
-        ]
-        await notice(t('scanVerify.mismatchTitle'), facts.join('\n'))
-      } catch (error) {
-        log('equipment not checked:', error)
-        const reason = error instanceof Error && error.message ? `: ${error.message}` : ''
-        showSizedToast(t('scanVerify.verifyFailed') + reason)
-      }
+      pass(inspection, { code: scannedCode(scanned) })
+      await compareCode(inspection).finally(loading(t('scanVerify.verifying')))
     },
   }
 }
