@@ -252,6 +252,8 @@ it('keeps the latest copy of a record for a week', async () => {
   vi.useFakeTimers({ now: 1_000_000, toFake: ['Date'] })
   vi.spyOn(console, 'warn').mockReturnValue()
   await offline.cacheWorkOrders([{ work_order_id: '1' }, { work_order_id: '2' }, { work_order_id: '' }])
+  const others = Array.from({ length: 600 }, (_, at) => ({ equipment_id: `EQ-${at}` }))
+  await offline.cacheEquipments(others)
   vi.setSystemTime(2_000_000)
   await offline.cacheWorkOrders([{ work_order_id: '1', title: 'new' }])
   expect(await offline.getCachedWorkOrders()).toMatchObject([{ title: 'new' }, { work_order_id: '2' }])
@@ -259,6 +261,7 @@ it('keeps the latest copy of a record for a week', async () => {
   await offline.cleanExpiredCache()
   vi.useRealTimers()
   expect(await offline.getCachedWorkOrder('2')).toBeNull()
+  expect(await offline.getCachedEquipments()).toEqual([])
   expect(await offline.getCachedWorkOrder('1')).toMatchObject({ title: 'new' })
 })
 

@@ -95,14 +95,14 @@ export interface Which {
 }
 
 /** Removes records of a kind, whoever's they are, the oldest first. Answers how many went. */
-export const removeOldest = (kind: Kind, { before, most = Infinity, keep }: Which): Promise<number> =>
+export const removeOldest = (kind: Kind, { before, most, keep }: Which): Promise<number> =>
   transact('readwrite', ['records'], async (transaction) => {
     const records = transaction.objectStore('records')
     const old = IDBKeyRange.bound([kind], [kind, before ?? []], false, true)
-    const keys = (await answer(records.index('age').getAllKeys(old))) as string[][]
+    const keys = (await answer(records.index('age').getAllKeys(old, keep ? undefined : most))) as string[][]
     let removed = 0
     for (const key of keys) {
-      if (removed >= most) break
+      if (removed === most) break
       const [, tenantId = '', userId = '', id = ''] = key
       if (keep && (await keep(shelvesIn(transaction), { tenantId, userId, id }))) continue
       // Thousands that were each waited for would block the device for long. The transaction tells a failure.

@@ -51,7 +51,14 @@ export const equipments = copies<Equipment>('kalvio_equipments', 'equipment_id',
 export const templates = copies<object>('kalvio_inspection_templates', 'template_id', '点检模板')
 export const tasks = copies<object>('kalvio_inspection_tasks', 'task_id', '点检任务')
 
-/** Drops copies older than a week, whoever's they are, and answers whether any went. Queue and drafts never expire. */
+/** Thousands at once would block the device for seconds. Answers whether any went. */
+async function inPortions(remove: () => Promise<boolean>): Promise<boolean> {
+  if (!(await remove())) return false
+  while (await remove());
+  return true
+}
+
+/** Drops copies older than a week, whoever's they are, and answers whether any went. What was entered never expires. */
 export async function cleanExpiredCache(): Promise<boolean> {
   const before = Date.now() - week
   const kinds = [
@@ -61,9 +68,13 @@ export async function cleanExpiredCache(): Promise<boolean> {
     'kalvio_inspection_templates',
     'kalvio_inspection_tasks',
   ] as const
-  const removed = await Promise.all(kinds.map((kind) => database.removeOldest(kind, { before })))
+  let removed = false
+  for (const kind of kinds) {
+    const portion = async () => (await database.removeOldest(kind, { before, most: 500 })) > 0
+    removed = (await inPortions(portion)) || removed
+  }
   log('log', '过期缓存已清理')
-  return removed.some(Boolean)
+  return removed
 }
 
 // --- Lists as they were read last: a screen shows them until the server answers, and without a network
