@@ -13,6 +13,8 @@ const canBeSent = ({ type, data }: OfflineDraft): boolean =>
 /** The orders whose answers are on this phone only. */
 async function unsentOrders(): Promise<Set<string>> {
   const { OfflineStorage } = await import('@/utils/offline-storage')
+  // Each one that is there is read.
+  await OfflineStorage.dropOldInspections().catch(() => false)
   const drafts = await OfflineStorage.getUnsyncedDrafts().catch(() => [])
   const kept = drafts.filter(canBeSent).map(({ id }) => id.replace('inspection_', ''))
   // What the database had refused, or no time for, stands beside it.

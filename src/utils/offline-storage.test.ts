@@ -287,3 +287,46 @@ it('makes room for a photo on a full phone by what nobody needs, not by the list
   expect(await keptReply('tasks')).toMatchObject({ value: ['WO-1'] })
   vi.unstubAllGlobals()
 })
+
+it('gives up inspections that the server has after a month, and on a full phone younger ones after the lists', async () => {
+  vi.stubGlobal('Blob', RealBlob)
+  const photo = () => create(new Blob(['x']), 'crack.jpg', { keep: true })
+  const inspect = async (order: string, data: object = {}, isSent = true) => {
+    const picture = await photo()
+    await offline.saveSnapshot(order, { workOrderId: order })
+    await offline.saveDraft('inspection', { photos: [picture], ...data }, `inspection_${order}`)
+    const { timestamp } = (await offline.getDraft(`inspection_${order}`))!
+    await offline.markDraftSyncStatus(`inspection_${order}`, isSent, timestamp)
+    return picture
+  }
+  const left = async () => (await offline.getAllDrafts()).map(({ id }) => id.replace('inspection_', ''))
+
+  vi.useFakeTimers({ now: Date.now() - 31 * 86_400_000, toFake: ['Date'] })
+  const old = await inspect('old')
+  const unsent = await inspect('unsent', {}, false)
+  await inspect('marked', { mark: { reason: 'locked' } })
+  await offline.saveDraft('inspection_order', {}, 'inspection_order_EQ-1')
+  vi.useRealTimers()
+  const young = await inspect('young')
+  await offline.dropOldInspections()
+  const needed = ['unsent', 'marked', 'order_EQ-1']
+  expect(await left()).toEqual([...needed, 'young'])
+  expect(await offline.hasSnapshot('old')).toBe(false)
+  await expect(read(old, 'bytes')).rejects.toMatchObject({ kind: 'unavailable' })
+
+  keepReply('tasks', ['WO-1'])
+  await vi.waitFor(async () => expect(await keptReply('tasks')).toBeDefined())
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put')
+  const full = () => {
+    throw new DOMException('full', 'QuotaExceededError')
+  }
+  put.mockImplementationOnce(full)
+  await photo()
+  expect([await keptReply('tasks'), await left()]).toEqual([undefined, [...needed, 'young']])
+  put.mockImplementationOnce(full)
+  await photo()
+  expect(await left()).toEqual(needed)
+  await expect(read(young, 'bytes')).rejects.toMatchObject({ kind: 'unavailable' })
+  expect(await read(unsent, 'bytes')).toHaveLength(1)
+  vi.unstubAllGlobals()
+})

@@ -4,6 +4,7 @@ import { writeLog } from './log'
 import {
   cleanExpiredCache,
   deleteSnapshot,
+  dropOldInspections,
   equipments,
   getSnapshot,
   hasSnapshot,
@@ -73,6 +74,7 @@ export const OfflineStorage = {
   cacheInspectionTasks: tasks.cache,
   getCachedInspectionTasks: tasks.readAll,
   cleanExpiredCache,
+  dropOldInspections,
   saveSnapshot,
   getSnapshot,
   hasSnapshot,

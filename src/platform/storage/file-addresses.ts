@@ -138,12 +138,16 @@ export async function remove(file: string): Promise<void> {
   if (!id.startsWith(passing)) await removeAll([id])
 }
 
-/** Removes old files that nothing stored names any more, and answers whether any went. Reads neither files nor records. */
-export async function removeUnused(): Promise<boolean> {
+/**
+ * Removes files that nothing stored names any more, and answers whether any went: old ones, and those of `dropped` records.
+ * Reads neither files nor records.
+ */
+export async function removeUnused(dropped: readonly string[] = []): Promise<boolean> {
   const texts = storedTexts()
   const unused = await transact('readonly', ['files', 'records'], async (transaction) => {
     const old = IDBKeyRange.upperBound(Date.now() - unusedAfter)
-    const ids = (await answer(transaction.objectStore('files').index('age').getAllKeys(old))) as string[]
+    const aged = (await answer(transaction.objectStore('files').index('age').getAllKeys(old))) as string[]
+    const ids = [...new Set([...aged, ...dropped])]
     const named = transaction.objectStore('records').index('files')
     const isNamed = await Promise.all(ids.map((id) => answer(named.getKey(id))))
     return ids.filter((id, at) => isNamed[at] === undefined && !texts.some((text) => text.includes(id)))

@@ -1,12 +1,14 @@
 /** Copies of what the server knows: with them orders open without a network. */
 import { removeUnused } from '@/platform/device/files'
 import * as database from '@/platform/storage/database'
+import * as store from '@/platform/storage/store'
 import type { Equipment, Owner, WorkOrder } from '@/types'
 import { writeLog } from '../log'
 import { currentOwner } from '../session/owner'
 import { cleanDataForStorage } from './storable'
 
 const week = 604_800_000
+const month = 30 * 86_400_000
 
 const log = (level: 'log' | 'warn', text: string, ...parts: unknown[]) =>
   writeLog(level, 'utils/offline-storage', `[OfflineStorage] ${text}`, ...parts)
@@ -141,19 +143,53 @@ export const deleteSnapshot = (workOrderId: string, owner: Owner = currentOwner(
 const atOnce = 20
 
 /**
- * A full device gives up first what nobody needs: photos that were sent, and copies that have expired. Then go lists, and
- * its oldest snapshots. One with answers that the server lacks stays: it is needed to go on.
+ * Drops inspections that the server has, the oldest first, each with its draft, snapshot and photos. One with answers that
+ * it lacks stays, and so does a mark "not reachable", which is on this phone alone. Answers whether any went.
  */
-database.whenFull(async () => {
-  if ((await removeUnused()) || (await cleanExpiredCache())) return true
-  if (await database.removeOldest(lists, { most: atOnce })) return true
-  const removed = await database.removeOldest(snapshots, {
-    most: atOnce,
-    async keep(open, { id, ...owner }) {
-      const draft = await open('kalvio_drafts', owner).get(`inspection_${id}`)
-      return draft?.syncedToServer === false
-    },
-  })
-  log('warn', 'full: older snapshots went', removed)
-  return removed > 0
-})
+async function dropInspections(which: database.Which): Promise<boolean> {
+  const photos: string[] = []
+  const drop = (kind: 'inspection_snapshot' | 'kalvio_drafts', draftOf: (id: string) => string) =>
+    database.removeOldest(kind, {
+      ...which,
+      async keep(open, { id, ...owner }) {
+        const drafts = open('kalvio_drafts', owner)
+        const draft = await drafts.get(draftOf(id))
+        const order = draftOf(id).replace('inspection_', '')
+        const { mark } = (draft?.data ?? {}) as { mark?: { reason: string } }
+        if (draft && (draft.type !== 'inspection' || !draft.syncedToServer || mark?.reason)) return true
+        // What the database had refused stands beside it.
+        if (store.get(`inspection_draft_${order}`)) return true
+        photos.push(...database.filesIn(JSON.stringify(draft ?? '')))
+        await drafts.remove(draftOf(id))
+        await open(snapshots, owner).remove(order)
+        return false
+      },
+    })
+  // A full phone may have given up the snapshot before.
+  const removed =
+    (await drop(snapshots, (id) => `inspection_${id}`)) || (await drop('kalvio_drafts', (id) => id))
+  if (!removed) return false
+  log('log', 'inspections that the server has went:', removed)
+  await removeUnused(photos)
+  return true
+}
+
+/** Nobody looks at them any more, and each return to the app would read them all. */
+export function dropOldInspections(): Promise<boolean> {
+  const before = Date.now() - month
+  return inPortions(() => dropInspections({ before, most: atOnce }))
+}
+
+/**
+ * A full device gives up first what nobody needs: photos that were sent, copies that have expired and old inspections. Then
+ * go lists, and at last younger inspections.
+ */
+database.whenFull(
+  async () =>
+    (await removeUnused()) ||
+    (await cleanExpiredCache()) ||
+    (await dropOldInspections()) ||
+    // A week leaves hundreds, most of them small.
+    (await database.removeOldest(lists, { most: 10 * atOnce })) > 0 ||
+    dropInspections({ most: atOnce }),
+)
