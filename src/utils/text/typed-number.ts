@@ -8,9 +8,9 @@ export const plainDigits = (text: string): string =>
   text
     .normalize('NFKC')
     .trim()
-    .replace(/^[−–ー]/, '-')
+    .replace(/^[—−–ー]/, '-')
     .replace('。', '.')
-    .replace(/^(-?0),(?=\d)|,(?=\d{1,2}(?!\d))/, '$1.')
+    .replace(/^(-?0),(?=\d)|,(?=\d{0,2}(?!\d))/, '$1.')
 
 /**
  * A price or a quantity as it was typed, 0 for an empty field. NaN when it is no number or below 0, so that nothing false

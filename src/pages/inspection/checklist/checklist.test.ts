@@ -159,7 +159,9 @@ describe('measured values', () => {
     ['25mm', undefined, true],
     ['−5', 'wear', true],
     ['ー5', 'wear', true],
+    ['—5', 'wear', true],
     ['12。5', 'normal', false],
+    ['12,', 'normal', false],
     ['1,200', undefined, false],
     ['', undefined, false],
   ])('%j within 10 and 20 is %s', (value, verdict, warns) => {
@@ -188,6 +190,21 @@ describe('measured values', () => {
     expect([free, limited].map(isItemCompleted)).toEqual([true, false])
     limited.result_value = 0
     expect(isItemCompleted(limited)).toBe(true)
+  })
+
+  it('that may be two numbers are asked about before they are submitted, also where nothing is required', () => {
+    const item = numeric({ max: 1500 })
+    const asks = (value: string) => {
+      item.result_value = value
+      return [isItemCompleted(item), ...getSubmitBlockReasons([item])]
+    }
+    expect(asks('1,200')).toEqual([false, '「项」请输入数值'])
+    expect(asks('5 mm，略有磨损')).toEqual([true])
+    expect(asks('1200')).toEqual([true])
+    asks('1,200')
+    setVerdict(item, 'na')
+    onRemarkInput(item, '够不着设备')
+    expect(getSubmitBlockReasons([item])).toEqual([])
   })
 
   it('tell an open end of the range', () => {

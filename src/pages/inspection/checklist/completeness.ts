@@ -10,7 +10,7 @@ import {
   saysEnough,
   type ChecklistItem,
 } from './item'
-import { hasNumericRange } from './limits'
+import { hasNumericRange, isAmbiguous } from './limits'
 import { hasPhoto, missesPhoto } from './photo-rules'
 
 type Item = Partial<ChecklistItem>
@@ -19,8 +19,9 @@ const hasAddress = (item: Item) => Array.isArray(item.photo_urls) && item.photo_
 
 const isAnswered: Record<string, (item: Item) => boolean> = {
   numeric: (item) =>
-    hasInspectionResultValue(item) ||
-    (!hasNumericRange(item) && ['normal', 'wear', 'replace'].includes(String(item.verdict))),
+    hasInspectionResultValue(item)
+      ? !isAmbiguous(item)
+      : !hasNumericRange(item) && ['normal', 'wear', 'replace'].includes(String(item.verdict)),
   text: hasInspectionResultValue,
   signature: (item) => Boolean(item.signature_url) || hasAddress(item) || hasInspectionResultValue(item),
   photo: (item) => hasPhoto(item) || Boolean(item.photo) || hasAddress(item),
@@ -52,6 +53,7 @@ export function enforceCompletionState(item: ChecklistItem | null | undefined): 
 export function blockReason(item: ChecklistItem): string | null {
   if (lacksDescription(item)) return 'inspection.descRequired'
   if (item.verdict === 'na' && !saysEnough(getRemarkText(item))) return 'inspection.naReasonRequired'
+  if (item.verdict !== 'na' && isAmbiguous(item)) return 'inspection.inputNumber'
   if (missesPhoto(item)) {
     return item.photo_required_when === 'always'
       ? 'inspection.alwaysPhotoRequired'

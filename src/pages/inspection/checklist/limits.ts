@@ -1,6 +1,7 @@
 /** Measured values and the limits that they are held against. Both limits belong to the range. */
 import { translate } from '@/utils/i18n'
 import { plainDigits } from '@/utils/text/typed-number'
+import { getCheckType } from './check-type'
 import { hasInspectionResultValue, isPresent, type ChecklistItem } from './item'
 
 type Item = Partial<ChecklistItem>
@@ -40,7 +41,8 @@ export function getNumericObjectiveVerdict(item: Item): 'normal' | 'wear' | 'rep
 }
 
 /** "1,200" is 1.2 or 1200. */
-export const isAmbiguous = (item: Item): boolean => textOf(item.result_value).includes(',')
+export const isAmbiguous = (item: Item): boolean =>
+  getCheckType(item) === 'numeric' && /\d,\d/.test(textOf(item.result_value))
 
 /** Also for a value with its unit behind it. */
 export function isValueOutOfRange(item: Item): boolean {
