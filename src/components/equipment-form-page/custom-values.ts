@@ -11,6 +11,7 @@ import { groupInOrder } from '@/utils/text/group-in-order'
 import { pickLocalizedText } from '@/records/localized-record'
 import { enumerated, labelled } from '@/utils/i18n'
 import { resolveFileUrl } from '@/utils/session/server-address'
+import { plainDigits } from '@/utils/text/typed-number'
 
 export type Values = Record<string, unknown>
 
@@ -68,11 +69,9 @@ function initial(field: FormField): unknown {
 export const valueOf = (field: FormField, held: unknown, isNew: boolean): unknown =>
   held ?? (isNew || field.field_type === 'boolean' ? initial(field) : nothing(field))
 
-/** NaN for a text that is no number. Digits may be typed full-width. */
+/** NaN for a text that is no number. */
 function numberOf(value: unknown): number | undefined {
-  const text = String(value ?? '')
-    .normalize('NFKC')
-    .trim()
+  const text = plainDigits(String(value ?? ''))
   if (!text) return undefined
   return /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i.test(text) ? Number(text) : NaN
 }

@@ -164,7 +164,9 @@ describe("the company's own fields", () => {
     [0, 0],
     ['', undefined],
     ['12 t', 'wrong'],
-    ['1,5', 'wrong'],
+    ['−20', -20],
+    ['1,5', 1.5],
+    ['1,200', 'wrong'],
     ['Infinity', 'wrong'],
   ])('reads the number %j', (value, sent) => {
     const one = field('x', 'number')

@@ -12,6 +12,9 @@ export const plainDigits = (text: string): string =>
     .replace('。', '.')
     .replace(/^(-?0),(?=\d)|,(?=\d{0,2}(?!\d))/, '$1.')
 
+/** Some phones offer no minus beside the digits: below zero, somebody needs all keys. */
+export const isTemperature = (unit?: string | null): boolean => /℃|℉|° ?[CF]|摄氏/i.test(unit ?? '')
+
 /**
  * A price or a quantity as it was typed, 0 for an empty field. NaN when it is no number or below 0, so that nothing false
  * is reckoned or sent: "1,200" is NaN.

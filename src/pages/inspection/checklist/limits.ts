@@ -1,6 +1,6 @@
 /** Measured values and the limits that they are held against. Both limits belong to the range. */
 import { translate } from '@/utils/i18n'
-import { plainDigits } from '@/utils/text/typed-number'
+import { isTemperature, plainDigits } from '@/utils/text/typed-number'
 import { getCheckType } from './check-type'
 import { hasInspectionResultValue, isPresent, type ChecklistItem } from './item'
 
@@ -23,13 +23,10 @@ export const hasNumericRange = (item: Item): boolean =>
 export const plainMeasure = (value: ChecklistItem['result_value']) =>
   typeof value === 'string' && !Number.isNaN(asNumber(value)) ? textOf(value) : value
 
-const isTemperature = ({ unit }: Item) => /℃|℉|° ?[CF]|摄氏/i.test(unit ?? '')
-
-/** Some phones offer no minus beside the digits: below zero, somebody needs all keys. */
 export const mayBeNegative = (item: Item): boolean =>
   asNumber(lower(item)) < 0 ||
   asNumber(upper(item)) < 0 ||
-  (isTemperature(item) && Number.isNaN(asNumber(lower(item))))
+  (isTemperature(item.unit) && Number.isNaN(asNumber(lower(item))))
 
 /** What the value says by itself; null when it says nothing. Too low is worn, too high is to be replaced. */
 export function getNumericObjectiveVerdict(item: Item): 'normal' | 'wear' | 'replace' | null {
