@@ -57,3 +57,23 @@ test('closed in a cellar, the app opens again for its user, who is checked when 
   await expect(again.locator('[data-screen=login]')).toBeVisible()
   await expect(again.getByLabel('用户名', { exact: true })).toBeVisible()
 })
+
+test('a link opens its notification also at the start that takes over a new release', async ({
+  page,
+  server,
+}) => {
+  const id = await server.notify('approval_submit')
+  await signIn(page, 'tech')
+  await untilKeptOffline(page)
+  // Another address is a newer release.
+  await page.evaluate(async () => {
+    const { installing } = await navigator.serviceWorker.register('/sw.js?newer')
+    await new Promise((done) => installing?.addEventListener('statechange', done, { once: true }))
+  })
+
+  let starts = 0
+  page.on('domcontentloaded', () => (starts += 1))
+  await page.goto(`/app/open/landing/${id}`)
+  await expect(page.getByRole('heading', { name: '审批详情' })).toBeVisible()
+  expect(starts).toBeGreaterThan(1)
+})
