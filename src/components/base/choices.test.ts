@@ -2,6 +2,7 @@ import { mount } from '@vue/test-utils'
 import { expect, it } from 'vitest'
 import { nextTick } from 'vue'
 import ChoiceButtons from './ChoiceButtons.vue'
+import DateField from './DateField.vue'
 import FilterChip from './FilterChip.vue'
 
 const options = ['wear', 'replace', 'normal'].map((value) => ({ value, label: value }))
@@ -45,4 +46,12 @@ it('says what a list is narrowed down to, and tells a tap on the chosen option t
   await view.get('[aria-current=true]').trigger('click')
   expect(view.emitted('pick')).toEqual([['wear']])
   expect(view.find('.list').exists()).toBe(false)
+})
+
+it('dates what was built years ago in a few taps', async () => {
+  const view = mount(DateField, { props: { modelValue: '2026-03-31' } })
+  await view.get('button').trigger('click')
+  for (let taps = 0; taps < 15; taps++) await view.get('.head button').trigger('click')
+  await view.get('[aria-label="2011-03-31"]').trigger('click')
+  expect(view.emitted('update:modelValue')).toEqual([['2011-03-31']])
 })
