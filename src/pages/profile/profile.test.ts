@@ -1,4 +1,5 @@
-import { effectScope } from 'vue'
+import { mount } from '@vue/test-utils'
+import { effectScope, nextTick } from 'vue'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { failure } from '@/platform/failures'
 import { openQuestion } from '@/composables/asking/confirm'
@@ -13,6 +14,7 @@ import { normalizeNotificationPrefs, usePreferences } from './notification-prefe
 import { askToClearCache } from './actions'
 import { describeDraft, describeRequest, describeWaiting, useOfflineData } from './offline-data'
 import { mistakeIn, usePasswordChange } from './password'
+import PreferencesPanel from './PreferencesPanel.vue'
 import { buildUserStats, buildWorkbenchUserStats, useWorkStats } from './work-stats'
 
 const request = vi.hoisted(() => vi.fn())
@@ -135,6 +137,22 @@ describe('notification preferences', () => {
       sms: true,
     })
     expect(quiet_hours_start).toBeNull()
+  })
+
+  it('have both ends of the quiet hours as soon as one is set', async () => {
+    request.mockResolvedValue(answer({}))
+    const settings = effectScope().run(usePreferences)!
+    await settings.openNotificationSettings()
+    const panel = mount(PreferencesPanel, { props: { settings } })
+    const tap = async (name: string) => {
+      const buttons = [...document.querySelectorAll('button')]
+      buttons.findLast((button) => button.textContent!.trim() === name)!.click()
+      await nextTick()
+    }
+    for (const name of ['22:00', '20', '确认']) await tap(name)
+    const { quiet_hours_start, quiet_hours_end } = settings.notifPrefs.value
+    expect([quiet_hours_start, quiet_hours_end]).toEqual(['22:20', '08:00'])
+    panel.unmount()
   })
 
   it.each([
