@@ -11,6 +11,7 @@ import { shownToast } from '@/platform/messages/toast'
 import type { WorkOrder } from '@/types'
 import * as api from '@/utils/api'
 import { tellChanged } from '@/utils/changes'
+import { ensureTexts } from '@/utils/i18n'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { useMaterialForm } from './material-form'
@@ -308,6 +309,18 @@ it('opens the list of parts with what a scan has not found', async () => {
   await form.scan()
   await nextTick()
   expect(fields.get<HTMLInputElement>('input[type=search]').element.value).toBe('P-9')
+})
+
+it('says why half a metre is not booked', async () => {
+  await ensureTexts()
+  const { form } = await openForm()
+  const fields = mount(MaterialFields, { props: { form } })
+  form.entry.quantity = '0.5'
+  await nextTick()
+  expect([form.complete, fields.get('[role=alert]').text()]).toEqual([false, '数量不能小于 1'])
+  form.entry.quantity = '1.5'
+  await nextTick()
+  expect([form.complete, fields.find('[role=alert]').exists()]).toEqual([true, false])
 })
 
 it('has what was chosen again after a closed app, and only with the order to which it went along', async () => {
