@@ -1,6 +1,8 @@
+import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, describe, expect, it, vi, type MockInstance } from 'vitest'
 import { reactive, shallowRef } from 'vue'
 import { openQuestion } from '@/composables/asking/confirm'
+import { scanCode } from '@/composables/asking/scan'
 import { failure } from '@/platform/failures'
 import { fix } from '@/platform/device/location'
 import { shownToast } from '@/platform/messages/toast'
@@ -31,7 +33,7 @@ import {
 import { useSiteCheck } from './site-check'
 
 vi.mock('@/platform/device/location', () => ({ supported: true, fix: vi.fn() }))
-vi.mock('@/composables/asking/scan', () => ({ scanCode: async () => 'EQ-1' }))
+vi.mock('@/composables/asking/scan', () => ({ scanCode: vi.fn(async () => 'EQ-1') }))
 vi.mock('@/utils/permissions', () => ({ can: () => true }))
 vi.mock('@/utils/api', async (original) => ({ ...(await original<object>()), apiRequest: vi.fn() }))
 
@@ -236,6 +238,24 @@ describe('a code that was scanned without a network', () => {
     await vi.waitFor(() => expect(told()).toBe(text))
     expect([check.obstacle.value, post.mock.lastCall![1]]).toEqual([obstacle, { scanned_code: 'EQ-1' }])
     void openQuestion.value?.answer(true)
+    await inspection.close()
+    close()
+  })
+
+  it('gives way to the right one, also when its refusal comes after that', async () => {
+    let refuse!: (error: Error) => void
+    post.mockReturnValueOnce(new Promise((_, reject) => (refuse = reject)))
+    const { check, inspection, close } = await open()
+    let match!: (reply: object) => void
+    post.mockReturnValueOnce(new Promise((resolve) => (match = resolve)))
+    vi.mocked(scanCode).mockResolvedValueOnce('EQ-2')
+    const checked = check.verifyEquipmentQR()
+    await vi.waitFor(() => expect(post.mock.lastCall![1]).toEqual({ scanned_code: 'EQ-2' }))
+    refuse(new RequestError('未知设备', 404))
+    await flushPromises()
+    match({ matched: true })
+    await checked
+    expect(check.obstacle.value).toBe('')
     await inspection.close()
     close()
   })

@@ -157,7 +157,7 @@ export function useSiteCheck({ current, find, group, wanted, addPart }: Inspecti
       void notice(t('scanVerify.mismatchTitle'), facts.join('\n'))
     } catch (error) {
       log('equipment not checked:', error)
-      if (!isRefusal(statusOf(error))) return
+      if (!isRefusal(statusOf(error)) || inspection.state.passed.code !== code) return
       pass(inspection, { code: '' })
       const reason = error instanceof Error && error.message ? `: ${error.message}` : ''
       showSizedToast(t('scanVerify.verifyFailed') + reason)
