@@ -1,4 +1,5 @@
 /** The page stack with screens of its own: each lists what happens to it. */
+import '@/platform/older-browsers'
 import { createApp, defineComponent, h } from 'vue'
 import PageStack from '@/app/PageStack.vue'
 import LocationSelector from '@/pages/location-selector/location-selector.vue'
