@@ -8,6 +8,7 @@ import { loading } from '@/platform/messages/loading'
 import { isLocal } from '@/platform/device/files'
 import { toast } from '@/platform/messages/toast'
 import type { LateAnswer, OfflineDraft, OfflineRequest } from '@/types'
+import { outOf } from '@/utils/text/counted'
 import { byteSize, formatTime } from '@/utils/text/format'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
@@ -215,23 +216,30 @@ export function useOfflineData() {
     if (offlineCount.value === 0) isOpen.value = false
   }
 
-  const sync = async (send: () => Promise<SyncResult>) => {
+  /** `waiting`: how many are to go out. */
+  const sync = async (send: () => Promise<SyncResult>, waiting = 0) => {
     // Its user didn't wait for the one that runs.
     if (busy.value) return toast(t('profile.syncing'))
     await run(async () => {
-      const done = loading(t('profile.syncing'))
+      const left = ref(waiting)
+      const done = loading(() => outOf(t('profile.syncing'), waiting - left.value, waiting))
+      const count = ({ length }: unknown[]) => (left.value = Math.min(left.value, length))
+      const counting = setInterval(() => OfflineStorage.getPendingRequests().then(count, failed), 1000)
       try {
         const { successCount, failCount, waitCount } = await send()
         await renew()
+        const stillWaiting = details.value?.requests.total ?? 0
         const isLeftAlone = waitCount > 0 && successCount + failCount === 0
-        const text = isLeftAlone
-          ? t('profile.stillSending')
-          : t('profile.syncCompleted', { success: successCount, fail: failCount })
-        toast(text, { duration: 2200 })
+        // Others, such as the photos of a close, may have been on their way already.
+        const success = Math.max(successCount, waiting - stillWaiting - failCount)
+        const text = t('profile.syncCompleted', { success, fail: failCount })
+        const rest = stillWaiting ? ` · ${t('profile.syncLeft', { count: stillWaiting })}` : ''
+        toast(isLeftAlone ? t('profile.stillSending') : text + rest, { duration: 2200 })
       } catch (error) {
         log('error', '同步离线数据失败:', error)
         toast((error instanceof Error && error.message) || t('profile.syncFailed'))
       } finally {
+        clearInterval(counting)
         done()
       }
     })
@@ -254,7 +262,7 @@ export function useOfflineData() {
     },
 
     async send(): Promise<void> {
-      await sync(() => OfflineStorage.syncOfflineRequests(MobileAuth))
+      await sync(() => OfflineStorage.syncOfflineRequests(MobileAuth), details.value?.requests.total)
       isOpen.value = false
     },
     sendAgain: (id: string) => sync(() => OfflineStorage.sendAgain(id, MobileAuth)),

@@ -8,6 +8,7 @@ import * as store from '@/platform/storage/store'
 import { shownToast } from '@/platform/messages/toast'
 import type { OfflineRequest } from '@/types'
 import { ensureTexts, initLocale } from '@/utils/i18n'
+import { MobileAuth } from '@/utils/mobile-auth'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner } from '@/utils/session/owner'
 import { normalizeNotificationPrefs, usePreferences } from './notification-preferences'
@@ -94,6 +95,25 @@ describe('waiting work', () => {
     const lines = details.value!.refused.map(({ line }) => line)
     expect(lines).toEqual([`WO-7 [备注: ${text}]`, `WO-7 [客户评价: ${text}]`, `WO-7 [轴承 × 1 · ${text}]`])
     await OfflineStorage.clearAll()
+  })
+
+  it('tells how far it is sent, with what still waits behind a silent server, and with what was on its way before', async () => {
+    const queue = (id: string) =>
+      OfflineStorage.addOfflineRequest(`/${id}`, 'POST', {}, '{}', { type: 'comment', workOrderId: id })
+    const { viewOfflineData, send } = effectScope().run(useOfflineData)!
+    for (const id of ['WO-1', 'WO-2', 'WO-3', 'WO-4']) await queue(id)
+    await viewOfflineData()
+    request.mockResolvedValueOnce(answer({})).mockRejectedValueOnce(failure('timeout'))
+    await send()
+    expect(shownToast.value?.text).toBe('同步完成: 成功1 失败1 · 还有 3 条待同步')
+
+    await OfflineStorage.clearAll()
+    const first = await queue('WO-1')
+    await viewOfflineData()
+    request.mockResolvedValue(answer({}))
+    void OfflineStorage.syncOfflineRequests(MobileAuth, [first])
+    await send()
+    expect(shownToast.value?.text).toBe('同步完成: 成功1 失败0')
   })
 
   it('shows what was entered for an order that is gone, and deletes it', async () => {

@@ -1,11 +1,11 @@
 /** "Please wait": blocks taps until every caller has closed its own. Drawn by `app/overlays`. */
-import { computed, shallowRef } from 'vue'
+import { computed, shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
 import type { Off } from '@/types'
 import { patience } from '../patience'
 import { coverWithSheet, whenTopCloses } from '../screens/pages'
 
 interface Waiting {
-  text: string
+  text: MaybeRefOrGetter<string>
   /** Given once it has lasted long. */
   leave?: Off
 }
@@ -13,7 +13,7 @@ interface Waiting {
 const open = shallowRef<Waiting[]>([])
 
 /** The latest open text; null when nothing loads. */
-export const loadingText = computed(() => open.value.at(-1)?.text ?? null)
+export const loadingText = computed(() => toValue(open.value.at(-1)?.text) ?? null)
 /** Ends the latest wait for its user. */
 export const leaveLoading = computed(() => open.value.at(-1)?.leave)
 
@@ -22,7 +22,7 @@ export const leaveLoading = computed(() => open.value.at(-1)?.leave)
  * button: what is waited for goes on. With `left`, which stops it, the back key ends it from the first moment on. With
  * `false` nobody leaves it: only for work of the phone itself, which always ends.
  */
-export function loading(text: string, left?: (() => void) | false): Off {
+export function loading(text: MaybeRefOrGetter<string>, left?: (() => void) | false): Off {
   let entry: Waiting = { text }
   let uncover: Off | undefined
   const close = () => {
