@@ -33,7 +33,7 @@ export async function askToSignOut(offline: OfflineData): Promise<void> {
 export async function askToClearCache(offline: OfflineData): Promise<void> {
   await offline.loadOfflineStats()
   const count = offline.offlineCount.value + (await countOtherForms().catch(() => 0))
-  const message = [t('profile.clearCacheConfirm'), count && t('profile.offlineDataCount', { count })]
+  const message = [t('profile.clearCacheConfirm'), count && t('profile.clearCacheUnsent', { count })]
   const answer = await confirm({
     title: t('profile.clearCache'),
     message: message.filter(Boolean).join('\n'),

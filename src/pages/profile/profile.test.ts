@@ -68,7 +68,7 @@ describe('waiting work', () => {
   it('is counted whole before the cache is cleared, with the forms that are half filled in', async () => {
     await OfflineStorage.saveDraft('purchase_request', { remark: '急用' })
     const asking = askToClearCache(effectScope().run(useOfflineData)!)
-    await vi.waitFor(() => expect(openQuestion.value?.message).toContain('您有 1 条离线数据'))
+    await vi.waitFor(() => expect(openQuestion.value?.message).toContain('有 1 条数据尚未发送，将一并删除'))
     void openQuestion.value!.answer(false)
     await asking
     await OfflineStorage.clearAll()
