@@ -1,5 +1,6 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
+import { openQuestion } from '@/composables/asking/confirm'
 import { shownToast } from '@/platform/messages/toast'
 import SignaturePad from './SignaturePad.vue'
 import { fitInto, isSignature, picture } from './strokes'
@@ -58,6 +59,9 @@ it('keeps its signer and the strokes until the signature is taken', async () => 
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   await confirm()
   expect(shownToast.value?.text).toBe('no picture')
+  // "Cancel" stands beside "confirm".
+  document.querySelector<HTMLElement>('.buttons > :nth-last-child(2)')!.click()
+  await openQuestion.value!.answer(false)
   await confirm()
   expect(customer).toHaveBeenCalledOnce()
   expect(pad.emitted('close')).toBeUndefined()
