@@ -2,6 +2,7 @@ import { nextTick } from 'vue'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { nameOf } from '@/platform/device/files'
 import * as store from '@/platform/storage/store'
+import type { WorkOrder } from '@/types'
 import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
@@ -295,6 +296,19 @@ describe('sending', () => {
     api.uploadWorkOrderFile.mockResolvedValue({ url: '/media/b.jpg' })
     expect(await sendAnswers(id, owner, { again: true })).toBe('waiting')
     expect(await sendAnswers(id, owner, { again: true, refused: true })).toBe('sent')
+  })
+
+  it('leaves a signature open for colleagues while its image is only here: their group would be submitted without it', async () => {
+    api.getWorkOrderChecklist.mockResolvedValue([text(1), { item_id: 2, type: 'signature' }])
+    const inspection = await open()
+    const [written, signed] = inspection.state.items
+    written!.result_value = '有油'
+    signed!.signature_url = 'data:image/png;base64,AB'
+    api.uploadWorkOrderFile.mockImplementation(lost)
+    expect(await inspection.send()).toBe('waiting')
+    api.getChecklistDraft.mockResolvedValue(api.saveChecklistDraft.mock.lastCall![1])
+    const child = newChild(id, { status: 'in-progress' } as WorkOrder)
+    expect(await readDraftState(child, { ...owner, userId: 'U-2' })).toMatchObject({ complete: false })
   })
 
   it.each(['photo', 'signature'])(

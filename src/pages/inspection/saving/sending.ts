@@ -7,6 +7,7 @@ import { isItemCompleted } from '../checklist/completeness'
 import { sentEntries } from '../checklist/entries'
 import type { ChecklistItem } from '../checklist/item'
 import { buildSubmitChecklistPayload } from '../checklist/payload'
+import { isWaitingSignature } from '../checklist/photo'
 import { noteSent, type InspectionDraft, type StoredDraft } from './draft-store'
 import { readServerDraft, type ServerDraft } from './reading'
 
@@ -30,7 +31,8 @@ export function buildServerDraftPayload({ workOrder, checklist, savedAt }: Inspe
       photo_urls: sent[index]!.photo_urls ?? [],
       photo: '',
       signature_url: sent[index]!.signature_url ?? null,
-      completed: isItemCompleted(item),
+      // Nobody else has a signature that is still on this phone.
+      completed: isItemCompleted(item) && !isWaitingSignature(item),
       _entries: sentEntries(item._entries),
     })),
     savedAt,
