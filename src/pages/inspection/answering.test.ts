@@ -5,7 +5,6 @@ import * as store from '@/platform/storage/store'
 import { shownToast } from '@/platform/messages/toast'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
 import { ensureTexts } from '@/utils/i18n'
-import { MobileAuth } from '@/utils/mobile-auth'
 import { currentOwner } from '@/utils/session/owner'
 import inspection from './inspection.vue'
 import { changeDraft, loadDraft } from './saving/draft-store'
@@ -34,7 +33,7 @@ beforeEach(() => {
   vi.clearAllMocks()
   store.set('kalvio_token', 'T')
   vi.spyOn(console, 'log').mockReturnValue()
-  vi.spyOn(MobileAuth, 'get').mockResolvedValue([])
+  vi.stubGlobal('fetch', async () => Response.json([]))
   api.getWorkOrder.mockResolvedValue({ status: 'in-progress', title: 'QD-01' })
   api.getGroupWorkOrders.mockResolvedValue([])
   api.getChecklistDraft.mockResolvedValue({})

@@ -397,6 +397,7 @@ it('reads all costs anew when "all" is tapped once more, and leads back from cha
 })
 
 it('tells two motors of one name apart for parts, costs and ratings', async () => {
+  vi.stubGlobal('fetch', async () => Response.json([]))
   mocked.getWorkOrderCostItems.mockResolvedValue([{ id: 'C-1' }])
   const group = groupOf('completed')
   const names = ['起升电机', '起升电机', '卷筒']
@@ -413,13 +414,9 @@ it('tells two motors of one name apart for parts, costs and ratings', async () =
   const offered = panels.slice(0, 2).map((panel) => panel.getComponent(OrderPicker).findAll('button'))
   const rated = panels[2].findAllComponents({ name: 'StarRating' }).slice(1)
   const shown = ['起升电机 · EQ-1', '起升电机 · EQ-2', '卷筒']
-  for (const buttons of offered)
-    expect(
-      buttons
-        .slice(1)
-        .map((one) => one.text())
-        .toSorted(),
-    ).toEqual(shown.toSorted())
+  for (const [, ...buttons] of offered) {
+    expect(buttons.map((one) => one.text()).toSorted()).toEqual(shown.toSorted())
+  }
   expect(rated.map((stars) => stars.props('label'))).toEqual(shown)
   expect(costs.lines.value.map((line) => line._source_wo_name)).toEqual(shown)
   rating.close()
