@@ -88,7 +88,7 @@ it('tells which orders have arrived when the reply gets lost', async () => {
   api.getWorkOrder.mockImplementation(
     async (id: string) => ({ status: id === '1' ? 'completed' : 'in-progress' }) as WorkOrder,
   )
-  expect(await submit()).toEqual({ told: '✓ 机1\n✗ 机2\n网络断开', finished: ['1'] })
+  expect(await submit()).toEqual({ told: '✗ 机2\n网络断开\n✓ 机1', finished: ['1'] })
 })
 
 it.each([

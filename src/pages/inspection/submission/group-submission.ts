@@ -64,7 +64,9 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
 
   /** Each on its own line; true when the user wants to try again. */
   async function showResults(results: readonly Result[]): Promise<boolean> {
-    const lines = results.map(({ work_order_id, success, errors, error_message, error }) => {
+    // Below forty that were taken, nobody would look for the one that wasn't.
+    const sorted = results.toSorted((one, other) => Number(one.success ?? 0) - Number(other.success ?? 0))
+    const lines = sorted.map(({ work_order_id, success, errors, error_message, error }) => {
       const said = Array.isArray(errors) && errors.length ? errors : (error_message ?? error)
       const reason = success ? '' : formatGroupSubmitError(said)
       return [`${success ? '✓' : '✗'} ${nameOf(work_order_id)}`.trim(), reason].filter(Boolean).join('\n')
