@@ -7,6 +7,7 @@ import { completeGroupChecklist, getWorkOrder, type GroupCompletion } from '@/ut
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { outOf } from '@/utils/text/counted'
 import { showSizedToast } from '@/utils/text/sized-toast'
 import { soon } from '@/utils/within'
 import type { InspectionCore } from '../screen'
@@ -55,6 +56,8 @@ const entryOf = (child: Child, hours?: number): NonNullable<GroupCompletion['wor
 export function useGroupSubmission({ wanted, group, settle, find, current }: InspectionCore) {
   const { run } = useBusy()
   const submitting = ref(false)
+  /** Orders whose answers the server has by now. */
+  const settled = ref(0)
   /** It has got the hours: who tries again for the rest of the group doesn't book them once more. */
   let booked: Child | undefined
   const nameOf = (id?: string) => {
@@ -90,7 +93,8 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
   /** Every answer of the group has to be on the server before it looks. */
   async function sendAll(): Promise<Result | null> {
     // One that turns out to be cancelled leaves the group on the way.
-    for (const { id, record, na } of group.children.slice()) {
+    for (const [at, { id, record, na }] of group.children.slice().entries()) {
+      settled.value = at
       // Dispatched ones count as done, and may have been filled in all the same.
       if (isFinishedOrder(record)) continue
       const problem = { work_order_id: id, success: false, error: t('inspection.groupCurrentDraftMissing') }
@@ -243,6 +247,9 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
   return {
     /** Also when a screen that was left in the middle has begun it. */
     submitting: computed(() => submitting.value || Boolean(current.value?.state.submitting)),
+    busyText: computed(() =>
+      outOf(t('inspection.submittingGroup'), settled.value, submitting.value ? group.children.length : 0),
+    ),
     submitGroup: () =>
       run(async () => {
         while (await once());

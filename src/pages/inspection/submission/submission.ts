@@ -9,6 +9,7 @@ import { completeWorkOrderChecklist, getWorkOrder, RequestError } from '@/utils/
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
+import { outOf } from '@/utils/text/counted'
 import { showSizedToast } from '@/utils/text/sized-toast'
 import { within } from '@/utils/within'
 import { getSubmitBlockReasons, progressOf, shortReasons } from '../checklist/completeness'
@@ -132,6 +133,12 @@ export function useSubmission({ current }: InspectionCore, obstacle: Obstacle) {
 
   return {
     submitting: computed(() => current.value?.state.submitting ?? false),
+    /** On a weak line, photos take minutes. */
+    busyText: computed(() => {
+      const photos = current.value?.state.items.flatMap(getItemPhotos) ?? []
+      const sent = photos.filter((photo) => !isWaitingPhoto(photo)).length
+      return outOf(t('common.submitting'), sent, sent < photos.length ? photos.length : 0)
+    }),
     submitDisabled: computed(() => {
       const inspection = current.value
       if (!inspection || busy.value || inspection.readOnly || obstacle.value) return true
