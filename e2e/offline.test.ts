@@ -75,5 +75,5 @@ test('a link opens its notification also at the start that takes over a new rele
   page.on('domcontentloaded', () => (starts += 1))
   await page.goto(`/app/open/landing/${id}`)
   await expect(page.getByRole('heading', { name: '审批详情' })).toBeVisible()
-  expect(starts).toBeGreaterThan(1)
+  expect(starts).toBe(2)
 })

@@ -8,15 +8,17 @@ export async function useNewestRelease(): Promise<void> {
   if (!import.meta.env.PROD || !navigator.serviceWorker) return
   const waiting = (await navigator.serviceWorker.getRegistration())?.waiting
   if (waiting && !(await otherTabs())) {
-    const replaced = new Promise((resolve) =>
-      navigator.serviceWorker.addEventListener('controllerchange', resolve, { once: true }),
-    )
-    // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a worker has no target
-    waiting.postMessage({ type: 'SKIP_WAITING' })
-    await Promise.race([
-      replaced.then(() => location.reload()),
-      new Promise((resolve) => setTimeout(resolve, 2000)),
-    ])
+    await new Promise<void>((goOn) => {
+      const patience = setTimeout(goOn, 2000)
+      const startAnew = () => {
+        // Until the page has gone, the app would open a tapped link, and forget it.
+        clearTimeout(patience)
+        location.reload()
+      }
+      navigator.serviceWorker.addEventListener('controllerchange', startAnew, { once: true })
+      // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a worker has no target
+      waiting.postMessage({ type: 'SKIP_WAITING' })
+    })
   }
   holdTabLock()
   // Safari takes it from a page that was left, and the way back brings the page without it.
