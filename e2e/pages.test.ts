@@ -188,6 +188,8 @@ test('the back key closes the open sheets of a screen before the screen', async 
     // It keeps a half-filled form at first.
     open('form', [false, true])
     await pages.push('profile')
+    // What stays keeps its entry: from a new one, Safari's back gesture may go two steps.
+    history.pushState = () => {}
   })
   await news(page)
   await page.goBack()

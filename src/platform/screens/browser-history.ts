@@ -7,6 +7,8 @@ interface Entry {
 }
 
 let level = 1
+/** The last entry that is there. After a step back it lies ahead. */
+let last = 1
 let arrive: (() => void) | null = null
 
 const levelOf = (state: unknown) => (state as Entry | null)?.level
@@ -29,9 +31,17 @@ export async function startHistory(onMove: () => void): Promise<void> {
 
 export const currentLevel = (): number => level
 
-export function addLevel(): void {
-  level += 1
-  history.pushState({ level } satisfies Entry, '')
+/**
+ * An entry that lies ahead is taken again. From one that is added more than ten seconds after a tap, Safari's back
+ * gesture goes two steps.
+ */
+export async function settleAt(target: number): Promise<void> {
+  await stepTo(Math.min(target, last))
+  while (level < target) {
+    level += 1
+    last = level
+    history.pushState({ level } satisfies Entry, '')
+  }
 }
 
 export async function stepTo(target: number): Promise<void> {

@@ -4,7 +4,7 @@
  */
 import { getCurrentScope, inject, nextTick, onScopeDispose, shallowRef, type Component } from 'vue'
 import type { Off, PlainRoute, RouteName, Routes } from '@/types'
-import { addLevel, currentLevel, startHistory, stepTo } from './browser-history'
+import { currentLevel, settleAt, startHistory, stepTo } from './browser-history'
 import { asFailure, failure, isFailure } from '../failures'
 import { afterHide, afterShow, inForeground } from './lifecycle'
 import { newScreen, run, screenKey, tell, type Channel, type Moment, type Screen } from './live-screen'
@@ -133,10 +133,7 @@ export function drawn(): Promise<void> {
 /** One entry for each screen and full view, and one more as long as the top screen has an open sheet. */
 const levels = () => stack.value.length + (stack.value.at(-1)?.sheets.size ? 1 : 0) + fullViews.length
 
-async function settleHistory(): Promise<void> {
-  while (currentLevel() < levels()) addLevel()
-  await stepTo(levels())
-}
+const settleHistory = () => settleAt(levels())
 
 /** Brings the screens in line with the history after a step of the user's or of `back`. */
 async function followHistory(): Promise<void> {
