@@ -223,8 +223,8 @@ export function useOfflineData() {
     await run(async () => {
       const left = ref(waiting)
       const done = loading(() => outOf(t('profile.syncing'), waiting - left.value, waiting))
-      const count = ({ length }: unknown[]) => (left.value = Math.min(left.value, length))
-      const counting = setInterval(() => OfflineStorage.getPendingRequests().then(count, failed), 1000)
+      const follow = ({ length }: unknown[]) => (left.value = Math.min(left.value, length))
+      const counting = setInterval(() => OfflineStorage.getPendingRequests().then(follow, failed), 1000)
       try {
         const { successCount, failCount, waitCount } = await send()
         await renew()
