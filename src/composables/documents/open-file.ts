@@ -1,8 +1,9 @@
 /** Documents and pictures that the server keeps. */
+import { ref } from 'vue'
 import { confirm } from '@/composables/asking/confirm'
 import { nameOf, open } from '@/platform/device/files'
 import { isFailure } from '@/platform/failures'
-import { download } from '@/platform/network/http'
+import { download, type DownloadOptions } from '@/platform/network/http'
 import { loading } from '@/platform/messages/loading'
 import { toast } from '@/platform/messages/toast'
 import type { LocalFile } from '@/types'
@@ -10,6 +11,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { RequestError } from '@/utils/server/request-error'
 import { isSuccess } from '@/utils/server/request-send'
+import { shareOf } from '@/utils/text/format'
 import { resolveFileUrl } from '@/utils/session/server-address'
 import { transferHeaders } from '@/utils/session/session-headers'
 
@@ -19,10 +21,10 @@ type Accepted = 'exact' | '2xx'
 /** A file of the server's on this device, in one attempt. Other servers hear nothing of the session. */
 export async function fetchFile(
   address: string,
-  { ok = 'exact', ...ends }: { ok?: Accepted; signal?: AbortSignal; until?: AbortSignal } = {},
+  { ok = 'exact', ...options }: { ok?: Accepted } & Pick<DownloadOptions, 'signal' | 'until' | 'heard'> = {},
 ): Promise<LocalFile> {
   const url = resolveFileUrl(address)
-  const { status, file } = await download({ url, headers: transferHeaders(url), ...ends })
+  const { status, file } = await download({ url, headers: transferHeaders(url), ...options })
   const accepted = ok === 'exact' ? status === 200 : isSuccess(status)
   if (!accepted || !file) throw new RequestError(`HTTP ${status}`, status)
   return file
@@ -45,10 +47,15 @@ export async function openFile(
   { ok, title, ...texts }: OpenFileTexts & { ok?: Accepted; title?: string },
 ): Promise<boolean> {
   const waiting = new AbortController()
-  const end = loading(texts.busy, () => waiting.abort())
+  const share = ref('')
+  const heard = (received: number, total: number) => (share.value = shareOf(received, total))
+  const end = loading(
+    () => `${texts.busy} ${share.value}`,
+    () => waiting.abort(),
+  )
   let file: LocalFile | undefined
   try {
-    file = await fetchFile(address, { ok, signal: waiting.signal })
+    file = await fetchFile(address, { ok, signal: waiting.signal, heard })
     try {
       await open(file, title)
     } catch (error) {

@@ -65,7 +65,7 @@ it('delivers a file only when the server did', async () => {
   expect(await files.read(file, 'base64')).toBe(btoa('%PDF'))
 })
 
-it('goes on with a large file as long as some of it comes, and gives up when nothing more does', async () => {
+it('goes on with a large file as long as some of it comes, tells how much, and gives up when nothing more does', async () => {
   vi.useFakeTimers()
   const after = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
   const slow = (pauses: number[]) =>
@@ -79,12 +79,14 @@ it('goes on with a large file as long as some of it comes, and gives up when not
           if (!signal!.aborted) into.enqueue(new TextEncoder().encode('%PDF'))
         },
       })
-      return new Response(body, { headers: { 'content-type': 'application/pdf' } })
+      return new Response(body, { headers: { 'content-type': 'application/pdf', 'content-length': '12' } })
     })
   slow([50_000, 50_000, 50_000])
-  const whole = download({ url: 'http://s/a.pdf' })
+  const heard = vi.fn()
+  const whole = download({ url: 'http://s/a.pdf', heard })
   await vi.advanceTimersByTimeAsync(200_000)
   expect(await files.read((await whole).file as string, 'base64')).toBe(btoa('%PDF%PDF%PDF'))
+  expect(heard.mock.calls).toEqual([4, 8, 12].map((size) => [size, 12]))
 
   slow([50_000, 70_000])
   const half = expect(download({ url: 'http://s/a.pdf' })).rejects.toMatchObject({ kind: 'timeout' })

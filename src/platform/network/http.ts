@@ -32,12 +32,14 @@ export interface UploadOptions {
   headers?: Record<string, string>
 }
 
-interface DownloadOptions {
+export interface DownloadOptions {
   url: string
   headers?: Record<string, string>
   signal?: AbortSignal
   /** Ends the download, and the file with it: see `create`. */
   until?: AbortSignal
+  /** Hears how many bytes have come, and of how many; 0 when the server doesn't tell. */
+  heard?(received: number, total: number): void
 }
 
 /** The time-out covers the whole exchange, the reply's body included. `goOn` begins it anew. */
@@ -123,24 +125,29 @@ function withoutContentType(headers: Record<string, string> = {}): Record<string
 
 /** `file` is '' unless the server delivered one (status 2xx). */
 export function download(options: DownloadOptions): Promise<{ status: number; file: LocalFile | '' }> {
-  const { url, headers, until, signal = until } = options
+  const { url, headers, until, signal = until, heard } = options
   return exchange(url, { headers, signal }, async (reply, goOn) => {
     if (!reply.ok) return { status: reply.status, file: '' }
-    const content = await received(reply, goOn)
+    const total = Number(reply.headers.get('content-length')) || 0
+    let size = 0
+    const content = await received(reply, (part) => {
+      goOn()
+      heard?.((size += part), total)
+    })
     if (await isForeignPage(url, reply, content)) throw failure('network')
     return { status: reply.status, file: await create(content, deliveredName(reply), { until }) }
   })
 }
 
 /** A large document takes minutes on a weak line: it is given up only when nothing more comes. */
-function received({ body, headers }: Response, goOn: () => void): Promise<Blob> {
-  const heard = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+function received({ body, headers }: Response, heard: (size: number) => void): Promise<Blob> {
+  const parts = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
     transform(part, into) {
-      goOn()
+      heard(part.length)
       into.enqueue(part)
     },
   })
-  return new Response(body?.pipeThrough(heard), { headers }).blob()
+  return new Response(body?.pipeThrough(parts), { headers }).blob()
 }
 
 /** A page to read on the spot, where a file was asked for, comes from a public network. */

@@ -111,6 +111,10 @@ export function byteSize(bytes: number | null | undefined): string {
   return size < 1_048_576 ? `${(size / 1024).toFixed(1)} KB` : `${(size / 1_048_576).toFixed(1)} MB`
 }
 
+/** "35%"; what has come when nobody knows how much it will be, or a packed file grows beyond it. */
+export const shareOf = (received: number, total: number): string =>
+  total && received <= total ? `${Math.floor((received * 100) / total)}%` : byteSize(received)
+
 /** "12,345.678": grouped by thousands, at most three decimals; what is no number counts as 0. */
 export const grouped = (value: unknown): string =>
   finite(value).toLocaleString(undefined, { maximumFractionDigits: 3 })
