@@ -3,6 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { openQuestion } from '@/composables/asking/confirm'
 import * as store from '@/platform/storage/store'
 import { shownToast } from '@/platform/messages/toast'
+import { newScreen, stack } from '@/platform/screens/pages'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
 import { ensureTexts } from '@/utils/i18n'
 import { currentOwner } from '@/utils/session/owner'
@@ -219,8 +220,19 @@ it('goes on with the next order of a group when the one on the screen turns out 
     { work_order_id: 'GONE', status: 'cancelled' },
     { work_order_id: 'LEFT', status: 'in-progress' },
   ])
+  // Parts that are chosen meanwhile are booked on the one for which their form was opened.
+  await tap('添加用料')
+  const place = () => screen.wrapper.get('nav small').text()
   await vi.advanceTimersByTimeAsync(30_000)
-  await vi.waitFor(() => expect(screen.wrapper.get('nav small').text()).toBe('1 / 1'))
+  // A notice is opened above it, and closed again.
+  const before = stack.value
+  stack.value = [...before, newScreen('index')]
+  await flushPromises()
+  stack.value = before
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(place()).toBe('0 / 1')
+  document.querySelector<HTMLElement>('[role=dialog] .icon-button')!.click()
+  await vi.waitFor(() => expect(place()).toBe('1 / 1'))
   expect(shownToast.value?.text).toBe('QD-01：已取消')
 })
 

@@ -3,6 +3,7 @@
  * orders of its group, and saving. Each concern is a module of its own that is handed this and nothing else.
  */
 import { computed, onScopeDispose, shallowRef, watch, type ComputedRef, type ShallowRef } from 'vue'
+import { isScreenCovered } from '@/components/base/layer'
 import { usePause } from '@/composables/reading/pause'
 import { useTimer } from '@/composables/screen/timers'
 import { usePage } from '@/platform/screens/pages'
@@ -249,15 +250,16 @@ export function useInspectionCore(): InspectionCore {
     if (wanted.isBatch) void group.readDrafts(first)
   }
 
-  /** The one on the screen turns out to be cancelled: its user goes on with another. */
+  /** The one on the screen turns out to be cancelled: its user goes on with another, but not below an open form. */
   watch(
-    () => group.children.map(({ id }) => id),
+    () => (page.isTop() && !isScreenCovered.value ? group.children.map(({ id }) => id) : []),
     (ids) => {
       const cancelled = current.value
       if (!cancelled || !ids.length || ids.includes(cancelled.id)) return
       showSizedToast(labelled(getBatchEquipmentName(cancelled.state.order), t('status.cancelled')))
       void core.open(ids[0]!)
     },
+    { flush: 'post' },
   )
 
   // In the background the phone may close the app without another word.
