@@ -1,4 +1,4 @@
-import { flushPromises, mount } from '@vue/test-utils'
+import { mount } from '@vue/test-utils'
 import { expect, it } from 'vitest'
 import { h } from 'vue'
 import { useUnsaved } from '@/composables/asking/unsaved'
@@ -17,7 +17,7 @@ it.each([
     const stacked = mount(StackedScreen, { props: { screen } })
     await stacked.get('input').setValue('typed')
     emit('tenant-changed', { tenantId: 'T-2', tenantName: '' })
-    await flushPromises()
+    await new Promise((resolve) => setTimeout(resolve))
     expect(stacked.get('input').element.value).toBe(left)
   },
 )

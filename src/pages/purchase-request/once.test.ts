@@ -3,6 +3,8 @@ import { defineComponent, effectScope, h, nextTick } from 'vue'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { mountScreen } from '@/platform/test-screen'
 import { openQuestion } from '@/composables/asking/confirm'
+import { isUnsaved } from '@/composables/asking/unsaved'
+import { emit } from '@/platform/bus'
 import * as store from '@/platform/storage/store'
 import type { PurchaseReceipt, PurchaseRequest } from '@/types'
 import {
@@ -369,4 +371,16 @@ test('goods that were checked off are in their sheet again after a closed app, a
   await vi.waitFor(() => expect(third.receiving.form.value.lines).toMatchObject([{ batch_no: '' }]))
   expect([third.receiving.form.value.store, receipts.length]).toEqual(['', 1])
   third.close()
+})
+
+test('a request that was being changed is left for another tenant, not begun anew', async () => {
+  stored = [{ request_id: 'R-1', status: 'draft', title: 'Rope' }]
+  store.set('kalvio_permissions', '["purchase_request:update"]')
+  const open = mountScreen(RequestScreen, 'purchase-request', { id: 'R-1', edit: 'true' })
+  await vi.waitFor(() => open.wrapper.get('input'))
+  await open.wrapper.get('input').setValue('Longer rope')
+  expect(isUnsaved(open.screen)).toBe(true)
+  emit('tenant-changed', { tenantId: 'T-2', tenantName: '' })
+  expect(isUnsaved(open.screen)).toBe(false)
+  open.close()
 })
