@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
+import OlderStrip from '@/components/base/OlderStrip.vue'
 import SignaturePad from '@/components/signature-pad/SignaturePad.vue'
 import { openQuestion } from '@/composables/asking/confirm'
 import { mountScreen } from '@/platform/test-screen'
@@ -226,5 +227,21 @@ it('lists what has come overnight, and lets nobody write on while the signatures
   expect(isLocked()).toBe(false)
   await wrapper.get('footer .primary').trigger('click')
   expect(isLocked()).toBe(true)
+  close()
+})
+
+it('says that a list is older when its tab is tapped and it can not be read', async () => {
+  vi.useRealTimers()
+  vi.mocked(getPendingSignatures)
+    .mockResolvedValueOnce([day])
+    .mockRejectedValueOnce(new RequestError('503', 503))
+  const { wrapper, close } = mountScreen(ServiceSignature, 'service-signature')
+  await flushPromises()
+  const [pending, signed] = wrapper.findAll('[role=tab]')
+  await signed!.trigger('click')
+  await flushPromises()
+  await pending!.trigger('click')
+  await flushPromises()
+  expect(wrapper.getComponent(OlderStrip).props('older')).toBe('common.notUpdated')
   close()
 })
