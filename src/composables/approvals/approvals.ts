@@ -30,12 +30,12 @@ export async function resolveRecordId(
     if (!retry) throw error
     return getApprovalByBusiness('work_order', String(record.work_order_id || id))
   })
-  return recordIdOf(Array.isArray(reply) ? reply[0] : reply)
+  return recordIdOf(reply)
 }
 
-/** The id of a record, whichever name it goes by. */
-export const recordIdOf = (record: ApprovalRecord | null | undefined): string =>
-  firstText(record, ['record_id', 'id', 'approval_id'])
+/** The id of a record, or of the first of several, whichever name it goes by. */
+export const recordIdOf = (reply: ApprovalRecord | ApprovalRecord[] | null | undefined): string =>
+  firstText([reply].flat()[0], ['record_id', 'id', 'approval_id'])
 
 /**
  * Opens the approval of an order or a group; false when there is none. Nobody is led on from another screen, nor after

@@ -65,10 +65,10 @@ export function useRecord(id: string) {
   const quotation = beside<Quotation | null>(getQuotation, '[Quotation]')
   const report = beside<AggregateReport | null>(getAggregateReport, '[Report]')
 
-  const newest = beside<string>(async (of) => {
-    const reply = await orNull(getApprovalByBusiness(record.value!.business_type!, of))
-    return recordIdOf(Array.isArray(reply) ? reply[0] : reply)
-  }, '[Newest]')
+  const newest = beside<string>(
+    async (of) => recordIdOf(await orNull(getApprovalByBusiness(record.value!.business_type!, of))),
+    '[Newest]',
+  )
   /** Whoever has withdrawn it may hand it in again. Each approval of an equipment is about something else. */
   const mayBeFollowed = ({ status, created_by }: ApprovalRecord) =>
     approvalStatus.is(status, 'cancelled') && isStoredUser(created_by) && type.value !== 'equipment'
