@@ -123,11 +123,7 @@ export const getBatchEquipmentMeta = (record: WorkOrder | null | undefined): str
   )
 
 /** What tells a part from others of its group that have the same name; '' when its name does. */
-export const codeAmongNamesakes = (children: readonly Child[], { record }: Child): string =>
-  record
-    ? codeOf(
-        children.flatMap((child) => child.record ?? []),
-        record,
-        getBatchEquipmentName,
-      )
-    : ''
+export function codeAmongNamesakes(children: readonly Child[], { record }: Child): string {
+  const orders = children.flatMap((child) => child.record ?? [])
+  return record ? codeOf(orders, record, getBatchEquipmentName) : ''
+}
