@@ -148,26 +148,26 @@ const atOnce = 20
  */
 async function dropInspections(which: database.Which): Promise<boolean> {
   const photos: string[] = []
-  const drop = (kind: 'inspection_snapshot' | 'kalvio_drafts', draftOf: (id: string) => string) =>
+  const drop = (kind: 'inspection_snapshot' | 'kalvio_drafts', prefix: string) =>
     database.removeOldest(kind, {
       ...which,
       async keep(open, { id, ...owner }) {
         const drafts = open('kalvio_drafts', owner)
-        const draft = await drafts.get(draftOf(id))
-        const order = draftOf(id).replace('inspection_', '')
+        const draftId = prefix + id
+        const draft = await drafts.get(draftId)
+        const order = draftId.replace('inspection_', '')
         const { mark } = (draft?.data ?? {}) as { mark?: { reason: string } }
         if (draft && (draft.type !== 'inspection' || !draft.syncedToServer || mark?.reason)) return true
         // What the database had refused stands beside it.
         if (store.get(`inspection_draft_${order}`)) return true
         photos.push(...database.filesIn(JSON.stringify(draft ?? '')))
-        await drafts.remove(draftOf(id))
+        await drafts.remove(draftId)
         await open(snapshots, owner).remove(order)
         return false
       },
     })
   // A full phone may have given up the snapshot before.
-  const removed =
-    (await drop(snapshots, (id) => `inspection_${id}`)) || (await drop('kalvio_drafts', (id) => id))
+  const removed = (await drop(snapshots, 'inspection_')) || (await drop('kalvio_drafts', ''))
   if (!removed) return false
   log('log', 'inspections that the server has went:', removed)
   await removeUnused(photos)
