@@ -10,7 +10,7 @@ const key = 'kalvio_workorders_notice'
 const mostShown = 10
 const shown = () => store.get('kalvio_shown_notices') ?? []
 /** Here, or in another tab. */
-export const wasShown = (id?: string): boolean => Boolean(id) && shown().includes(id!)
+export const wasShown = (id = ''): boolean => shown().includes(id)
 
 /** The waiting notice, or null when there is none or it can't be read. */
 export function storedNotice(): TopNotice | null {

@@ -40,9 +40,6 @@ export const ofArrays: Newer<unknown> & ThisType<unknown[]> = {
     return copy
   },
 }
-const ofObjects = {
-  hasOwn: (object: object, name: string) => Object.prototype.hasOwnProperty.call(object, name),
-}
 
 function add(functions: object, to: object): void {
   for (const [name, value] of Object.entries(functions)) {
@@ -50,4 +47,4 @@ function add(functions: object, to: object): void {
   }
 }
 add(ofArrays, Array.prototype)
-add(ofObjects, Object)
+add({ hasOwn: (object: object, name: string) => Object.prototype.hasOwnProperty.call(object, name) }, Object)

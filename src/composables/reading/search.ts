@@ -10,7 +10,7 @@ interface SearchOptions<T> {
 export interface Search<T> {
   /** Bind this to the field. */
   text: Ref<string>
-  /** Those of an older text stay until the reply. Empty after a failure: what an older text found would read as found for this one. */
+  /** Those of an older text stay until the reply, but not after a failure: they would read as found for this one. */
   rows: ComputedRef<T[]>
   /** From the first letter on: nobody knows yet whether there is anything. */
   searching: ComputedRef<boolean>
