@@ -33,8 +33,8 @@ const lists = {
   'storage places': () => getStorageLocationOptions('spare_part'),
 }
 
-export const useStockList = (name: keyof typeof lists, maxAge?: () => number) =>
-  useOptions<Row>(lists[name], { shared: name, maxAge })
+export const useStockList = (name: keyof typeof lists) => useOptions<Row>(lists[name], { shared: name })
+const knownList = (name: keyof typeof lists) => known<Row[]>(name, lists[name])
 
 const bookings = ['materials', 'receipts', 'spare-part-inventories']
 let bookedAt = 0
@@ -46,7 +46,7 @@ export const sinceBooking = (): number => Date.now() - bookedAt
 
 /** When the first reply is full the others follow, and nobody waits for them. */
 export function useAllParts(): Options<Row> {
-  const first = useStockList('all spare parts', sinceBooking)
+  const first = useStockList('all spare parts')
   const further = useStockList('further spare parts')
   return {
     ...first,
@@ -55,6 +55,7 @@ export function useAllParts(): Options<Row> {
     failed: computed(() => first.failed.value || further.failed.value),
     async ensure() {
       const parts = await first.ensure()
+      if (parts.length) void knownList('all spare parts').read(sinceBooking())
       if (isFull(parts)) void further.ensure()
       return parts
     },
@@ -69,7 +70,7 @@ const halfDay = 43_200_000
 
 /** Puts on the phone what a booking in a cellar will ask for. */
 export async function fetchPartsAhead(): Promise<void> {
-  const read = (name: keyof typeof lists) => known<Row[]>(name, lists[name]).read(halfDay)
+  const read = (name: keyof typeof lists) => knownList(name).read(halfDay)
   const names = ['all spare parts', 'spare part categories', 'storage places'] as const
   const [parts] = await Promise.all(names.map(read))
   if (isFull(parts)) await read('further spare parts')

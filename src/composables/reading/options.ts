@@ -17,12 +17,6 @@ export interface Options<T> {
   ensure(): Promise<T[]>
 }
 
-interface SharedOptions {
-  shared?: string
-  /** How old a shared list may be at most, when something has changed since. */
-  maxAge?(): number
-}
-
 /** How old a shared list may be when a screen opens: its figures, such as the stock, change. */
 const sharedAge = 600_000
 
@@ -30,10 +24,7 @@ const sharedAge = 600_000
  * A list to choose from, loaded once for a screen and tenant. Screens that name the same one in `shared` share it: what they
  * show of it may be older, and is then read again behind it.
  */
-export function useOptions<T>(
-  load: () => Promise<T[]>,
-  { shared, maxAge = () => sharedAge }: SharedOptions = {},
-): Options<T> {
+export function useOptions<T>(load: () => Promise<T[]>, { shared }: { shared?: string } = {}): Options<T> {
   const find = () => (shared ? known(shared, load) : useLoad(load))
   let tenant = store.get('kalvio_tenant_id')
   const list = shallowRef(find())
@@ -57,7 +48,7 @@ export function useOptions<T>(
       followTenant()
       const { value, read } = list.value
       if (!value.value?.length) return (await read()) ?? []
-      if (shared) void read(Math.min(sharedAge, maxAge()))
+      if (shared) void read(sharedAge)
       return value.value
     },
   }
