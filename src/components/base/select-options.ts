@@ -1,15 +1,11 @@
 import { anyHolds } from '@/utils/text/match'
+import type { Named } from '@/utils/text/options'
 
-export interface SelectOption {
-  value: string
-  label: string
+export interface SelectOption extends Named {
   /** A second line. */
   hint?: string
   /** Depth in a tree, 0 at the top. */
   level?: number
-  /** These two tell options of one name apart. */
-  parentId?: string
-  raw?: unknown
 }
 
 interface OptionFilter<T> {

@@ -31,11 +31,12 @@ export const buildOptions = <R extends object>(
 ): Option<R>[] =>
   records.map((record) => buildOption(record, valueFields, labelFields)).filter(({ value }) => value !== '')
 
-interface Named {
+export interface Named {
   value: string
   label: string
-  raw?: unknown
+  /** These two tell options of one name apart. */
   parentId?: string
+  raw?: unknown
 }
 
 /** What options are called, by their values. Equal names also tell what they belong to, else a user name or code. */
