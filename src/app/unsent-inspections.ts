@@ -13,7 +13,7 @@ const canBeSent = ({ type, data }: OfflineDraft): boolean =>
 /** The orders whose answers are on this phone only. */
 async function unsentOrders(): Promise<Set<string>> {
   const { OfflineStorage } = await import('@/utils/offline-storage')
-  // Each one that is there is read.
+  // All that are left are read below.
   await OfflineStorage.dropOldInspections().catch(() => false)
   const drafts = await OfflineStorage.getUnsyncedDrafts().catch(() => [])
   const kept = drafts.filter(canBeSent).map(({ id }) => id.replace('inspection_', ''))

@@ -39,7 +39,7 @@ const knownList = (name: keyof typeof lists) => known<Row[]>(name, lists[name])
 const bookings = ['materials', 'receipts', 'spare-part-inventories']
 let bookedAt = 0
 bus.on('records-changed', (names) => {
-  if (bookings.some((one) => (names as readonly string[]).includes(one))) bookedAt = Date.now()
+  if (names.some((name) => bookings.includes(name))) bookedAt = Date.now()
 })
 /** What was read earlier tells a stock that is no longer there. */
 export const sinceBooking = (): number => Date.now() - bookedAt
