@@ -131,7 +131,6 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
       if (isDeleted.value) page.later(timeToRead, () => void leave())
     },
     exporting: pdf.busy,
-    exported: pdf.share,
     exportPdf: (params: Record<string, string> = {}) =>
       pdf.run({
         path: `${address}/export${query({ format: 'pdf', ...params })}`,

@@ -1,10 +1,8 @@
-import { ref } from 'vue'
 import { push } from '@/platform/screens/pages'
 import { toast } from '@/platform/messages/toast'
 import type { LocalFile } from '@/types'
 import { buildApiUrl, downloadWithRetry } from '@/utils/api'
 import { failureText } from '@/utils/server/failure'
-import { shareOf } from '@/utils/text/format'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { useBusy } from '../screen/busy'
@@ -28,16 +26,11 @@ const usualTexts = {
 /** Fetches a report and shows it. One at a time; a report that comes after the screen was left opens nothing. */
 export function usePdfExport(isWanted: () => boolean) {
   const { busy, run } = useBusy()
-  /** How much of it has come. */
-  const share = ref('')
 
   async function fetchReport({ path, title, texts = usualTexts }: PdfExport): Promise<void> {
     let file: LocalFile
-    share.value = ''
     try {
-      file = await downloadWithRetry(buildApiUrl(path), (received, total) => {
-        share.value = shareOf(received, total)
-      })
+      file = await downloadWithRetry(buildApiUrl(path))
       if (!isWanted()) return
       await push('pdf-preview', { filePath: file, title })
     } catch (error) {
@@ -51,5 +44,5 @@ export function usePdfExport(isWanted: () => boolean) {
     }
     toast(translate('tasks.exportSuccess'), { icon: 'success' })
   }
-  return { busy, share, run: (report: PdfExport) => run(() => fetchReport(report)) }
+  return { busy, run: (report: PdfExport) => run(() => fetchReport(report)) }
 }

@@ -86,7 +86,7 @@ export function useReportActions(page: Page, shown: ShownReport) {
         text: t('exportPdf'),
         icon: faFilePdf,
         busy: actions.exporting.value,
-        busyText: actions.exported.value || t('exporting'),
+        busyText: t('exporting'),
         disabled: actions.isDeleted.value,
         run: () => actions.exportPdf(),
       },

@@ -64,7 +64,7 @@ export function useQuotationActions(page: Page, shown: ShownQuotation) {
       text: t('exportPdf'),
       icon: faFilePdf,
       busy: exporting,
-      busyText: actions.exported.value || t('exporting'),
+      busyText: t('exporting'),
       disabled: actions.isDeleted.value,
       run: () => actions.exportPdf({ locale: getCurrentLocale() }),
     })

@@ -67,20 +67,18 @@ const isPassing = ({ status, detail }: RequestError) =>
     ? isFailure(detail, 'timeout', 'network', 'failed')
     : status === 408 || status === 429 || status >= 500
 
-type Heard = http.DownloadOptions['heard']
-
 /** Downloads a file from an absolute address. A passing failure is tried once more, with a word to the user. */
-export async function downloadWithRetry(url: string, heard?: Heard): Promise<LocalFile> {
+export async function downloadWithRetry(url: string): Promise<LocalFile> {
   const headers = transferHeaders(url)
-  const first = await download(url, headers, heard).catch((error: RequestError) => error)
+  const first = await download(url, headers).catch((error: RequestError) => error)
   if (typeof first === 'string') return first
   if (!isPassing(first)) throw first
   const end = loading(translate('request.retrying'))
-  return download(url, headers, heard).finally(end)
+  return download(url, headers).finally(end)
 }
 
-async function download(url: string, headers: Record<string, string>, heard?: Heard): Promise<LocalFile> {
-  const { status, file } = await http.download({ url, headers, heard }).catch((error: unknown) => {
+async function download(url: string, headers: Record<string, string>): Promise<LocalFile> {
+  const { status, file } = await http.download({ url, headers }).catch((error: unknown) => {
     throw noReply(error, translate('request.downloadFailed'))
   })
   if (isSuccess(status) && file) return file
