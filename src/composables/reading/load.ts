@@ -1,4 +1,5 @@
 import { computed, readonly, shallowRef, type ComputedRef, type ShallowRef } from 'vue'
+import { stack } from '@/platform/screens/pages'
 import * as store from '@/platform/storage/store'
 import type { Owner } from '@/types'
 import { isGone, kindOf, statusOf } from '@/utils/server/failure'
@@ -48,15 +49,18 @@ export interface Load<T, A extends unknown[] = []> {
 /** Stands above a value that couldn't be read again. The network is named only when it was the cause. */
 export type Older = '' | 'common.outdated' | 'common.notUpdated'
 
-let changesRead = 0
+/** The screens that are reading a change. */
+const readingChange: unknown[] = []
+const topScreen = () => stack.value.at(-1)
 
-/** Reads what is known to have changed: what can't be read then is marked as older, also when that is asked for later. */
+/** Reads what is known to have changed: whatever its screen asks for meanwhile, and can't read, is marked as older. */
 export async function readChanged(read: () => unknown): Promise<void> {
-  changesRead += 1
+  const screen = topScreen()
+  readingChange.push(screen)
   try {
     await read()
   } finally {
-    changesRead -= 1
+    readingChange.splice(readingChange.indexOf(screen), 1)
   }
 }
 
@@ -107,7 +111,7 @@ export function useLoad<T, A extends unknown[] = []>(
     const recalling = name && value.value === undefined && recall(name, owner)
     // A quiet one that overtakes another goes on in its place: somebody waits for it.
     if (!quiet) asking.value = asked
-    hasChanged ||= changesRead > 0
+    hasChanged ||= readingChange.includes(topScreen())
     try {
       const found = await ask(...asked)
       if (!isCurrent()) return undefined

@@ -31,10 +31,10 @@ it('reads on each return to the screen, also what a part reads that came late', 
 it('marks as older what is known to have changed and could not be read, and nothing else', async () => {
   vi.useFakeTimers()
   let isDown = false
-  const ask = async () => {
+  const ask = vi.fn(async () => {
     if (isDown) throw new Error('503')
     return ['waiting']
-  }
+  })
   let first!: Load<string[]>, second!: Load<string[]>
   const screen = mountScreen(
     defineComponent(() => {
@@ -64,6 +64,17 @@ it('marks as older what is known to have changed and could not be read, and noth
   screen.cover()
   screen.uncover()
   expect(await older()).toEqual(['', ''])
+
+  // Another screen, which is opened while the server is silent about the change.
+  ask.mockReturnValueOnce(new Promise(() => {}))
+  tellChanged('work-orders')
+  await older()
+  screen.cover()
+  const other = useLoad(ask)
+  other.set([])
+  isDown = true
+  await other.renew()
+  expect(other.older.value).toBe('')
   screen.close()
   vi.useRealTimers()
 })
