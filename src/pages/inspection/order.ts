@@ -6,6 +6,7 @@ import { computed, effectScope, reactive, watch, type EffectScope } from 'vue'
 import { remove } from '@/platform/device/files'
 import type { Off, Owner, WorkOrder } from '@/types'
 import { writeLog } from '@/utils/log'
+import { statusOf } from '@/utils/server/failure'
 import { isReadOnly } from '@/vocabulary/order-status'
 import { hasManualInspectionInput } from './checklist/bulk-normal'
 import { answersTo, entriesIn, type Answers } from './checklist/entering'
@@ -253,10 +254,11 @@ export function createInspection(
     next = undefined
     await photosReady
     if (!isOpen() || !state.items.length) return 'nothing'
-    const { failed } = await uploadWaiting(id, state.items)
-    if (failed) {
+    const { failure } = await uploadWaiting(id, state.items)
+    if (failure) {
       const stored = await store()
       if (stored) await noteSent(id, owner, stored, photosWait)
+      if (statusOf(failure)) throw failure
       return 'waiting'
     }
     // What it replaces is read first: nobody's answers may vanish under those of this phone.

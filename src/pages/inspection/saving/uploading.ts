@@ -48,8 +48,8 @@ function refusalOf(error: unknown): string | undefined {
 
 export interface Uploads {
   uploaded: number
-  /** Photos that still wait. */
-  failed: number
+  /** Why photos still wait: the last failure. */
+  failure?: unknown
   /** Not taken by the server: they are marked on their items. */
   refused: number
 }
@@ -84,7 +84,7 @@ async function uploadPhoto(
     const refused = refusalOf(error)
     const state = { offline: true, pending_upload: true, upload_failed: true, refused }
     after = { ...photo, url: file, file_url: file, local_url: file, name, ...state }
-    if (refused === undefined) done.failed++
+    if (refused === undefined) done.failure = error
     else done.refused++
   }
   // Meanwhile it may have been deleted, or others taken.
@@ -112,7 +112,7 @@ async function uploadSignature(
 
 /** Of the order's own items, also when another order is on the screen by then. */
 export async function uploadWaiting(orderId: string, items: readonly ChecklistItem[]): Promise<Uploads> {
-  const done: Uploads = { uploaded: 0, failed: 0, refused: 0 }
+  const done: Uploads = { uploaded: 0, refused: 0 }
   let files: Promise<unknown> | undefined
   const listed = () => (files ??= readFiles(orderId))
   for (const item of items) {

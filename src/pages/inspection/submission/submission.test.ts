@@ -144,6 +144,11 @@ describe('a submission', () => {
     api.completeWorkOrderChecklist.mockRejectedValue(new RequestError(words, status))
     api.getWorkOrder.mockResolvedValue({ status: 'in-progress' })
     expect((await submit()).told).toBe(text)
+    api.getWorkOrderAttachments.mockResolvedValue([])
+    api.uploadWorkOrderFile.mockRejectedValue(new RequestError(words, status))
+    inspection.state.items[0]!.photos = [{ url: 'local://1/rope.jpg', local_url: 'local://1/rope.jpg' }]
+    expect((await submit()).told).toBe(text)
+    expect(api.completeWorkOrderChecklist).toHaveBeenCalledOnce()
   })
 
   it.each([413, 500])(

@@ -51,10 +51,11 @@ export const untilSent = <T>(items: readonly ChecklistItem[], sending: Promise<T
 /** Others may have gone on since the order was opened: what they have found belongs into it. */
 async function settle(inspection: Inspection): Promise<boolean> {
   const { id, owner, state } = inspection
+  let failure: unknown
   const sending = sendAnswers(id, owner, { again: true, refused: true }).catch(async (error: unknown) => {
     if ([undefined, 401].includes(statusOf(error))) throw error
     // Nobody tells whether it is completed, or takes a draft: the submission carries the answers, too.
-    await inspection.upload()
+    failure = (await inspection.upload()).failure
     inspection.merge(await askServerDraft(id))
   })
   await untilSent(state.items, sending).catch((error: unknown) => {
@@ -66,7 +67,8 @@ async function settle(inspection: Inspection): Promise<boolean> {
   const reasons = refused.length ? refused.map(refusedPhotoText) : getSubmitBlockReasons(state.items)
   if (reasons.length) void tellReasons(reasons)
   // A signature goes with the checklist.
-  else if (state.items.flatMap(getItemPhotos).some(isWaitingPhoto)) throw new Error('photos are not sent')
+  else if (state.items.flatMap(getItemPhotos).some(isWaitingPhoto))
+    throw failure ?? new Error('photos are not sent')
   return !reasons.length
 }
 
