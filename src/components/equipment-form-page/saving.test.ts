@@ -8,7 +8,7 @@ import { mountScreen } from '@/platform/test-screen'
 import type { Equipment } from '@/types'
 import { setLocale, translate } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { RequestError } from '@/utils/server/request-error'
+import { refusal, RequestError } from '@/utils/server/request-error'
 import { picturesOf } from './custom-values'
 import { useEquipmentForm, type EquipmentFormState } from './equipment-form'
 
@@ -187,6 +187,18 @@ it('asks before it replaces what a colleague has written while the app was close
   await openQuestion.value!.answer(false)
   await saving
   expect(stored[0]!.extra_attributes).toEqual({ rail: '3', owner: 'Wang' })
+})
+
+it("calls the company's own fields by their labels when the server refuses them", async () => {
+  api.getCustomFieldOptions.mockResolvedValue([
+    { field_code: 'rail', label: 'Rail type', field_type: 'text' },
+  ])
+  const detail = [{ loc: ['body', 'extra_attributes', 'rail'], msg: 'unknown' }]
+  api.createEquipment.mockRejectedValue(refusal(422, { detail }))
+  const form = await open()
+  Object.assign(form.form.value, crane)
+  await form.submit()
+  expect(told()).toBe('Rail type: unknown')
 })
 
 it('keeps a photo that has not arrived when the app is closed, and sends it with the form', async () => {

@@ -37,9 +37,11 @@ type Lines = NonNullable<AnyLabel['lines']>
 const fieldsOf = (labels: object): [string, AnyLabel][] =>
   Object.entries(labels).map(([field, label]) => [field, typeof label === 'string' ? { name: label } : label])
 
-/** What people call each field that has a name. */
+/** What people call each field that has a name. The server doesn't know the "own." of a company's own ones. */
 export const namesIn = (labels: object): Record<string, string> =>
-  Object.fromEntries(fieldsOf(labels).flatMap(([field, { name }]) => (name ? [[field, name]] : [])))
+  Object.fromEntries(
+    fieldsOf(labels).flatMap(([field, { name }]) => (name ? [[field.replace(/^own\./, ''), name]] : [])),
+  )
 
 /** Whether somebody writes this part of a line. */
 const isWritten =

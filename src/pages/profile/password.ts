@@ -7,6 +7,7 @@ import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
 import { requestVerification } from '@/utils/server/credentials'
+import { inFormWords } from '@/utils/server/request-error'
 import { showSizedToast } from '@/utils/text/sized-toast'
 
 const empty = { oldPassword: '', newPassword: '', confirmPassword: '' }
@@ -75,7 +76,8 @@ export function usePasswordChange() {
           // Never the failure itself: the server may have sent back what it got.
           const { message } = failure as Error
           writeLog('error', 'pages/profile/profile', '[Profile] 修改密码失败:', statusOf(failure), message)
-          error.value = say(failure, t('profile.passwordChangeFailed'))
+          const names = { old_password: t('profile.oldPassword'), new_password: t('profile.newPassword') }
+          error.value = say(inFormWords(failure, names), t('profile.passwordChangeFailed'))
           if (isGone) showSizedToast(error.value)
         }
       }),
