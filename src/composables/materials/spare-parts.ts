@@ -70,8 +70,8 @@ const halfDay = 43_200_000
 
 /** Puts on the phone what a booking in a cellar will ask for. */
 export async function fetchPartsAhead(): Promise<void> {
-  const read = (name: keyof typeof lists) => knownList(name).read(halfDay)
   const names = ['all spare parts', 'spare part categories', 'storage places'] as const
-  const [parts] = await Promise.all(names.map(read))
-  if (isFull(parts)) await read('further spare parts')
+  const [parts] = await Promise.all(names.map((name) => knownList(name).read(halfDay)))
+  // Dozens of requests: every third day, or the server would get them from all phones at the start of each shift.
+  if (isFull(parts)) await knownList('further spare parts').read(6 * halfDay)
 }
