@@ -6,6 +6,7 @@ import { shownToast } from '@/platform/messages/toast'
 import { mountScreen } from '@/platform/test-screen'
 import type { Equipment } from '@/types'
 import * as api from '@/utils/api'
+import { tellChanged } from '@/utils/changes'
 import { ensureTexts, initLocale } from '@/utils/i18n'
 import { usePlaceFilter } from './choices'
 import EquipmentScreen from './equipment.vue'
@@ -19,7 +20,7 @@ vi.mock('@/utils/api', async (original) => ({
   getEquipments: vi.fn(),
   getLocationTree: vi.fn(),
   getCustomerOptions: async () => [],
-  getGISEquipments: async () => ({}),
+  getGISEquipments: vi.fn(async () => ({})),
 }))
 const mocked = vi.mocked(api)
 
@@ -115,6 +116,29 @@ describe('the filters', () => {
     expect(useFilters()).toEqual(everything)
     expect(store.get('kalvio.equipmentMap.filters')).toBe('{"keyword"')
   })
+})
+
+it('reads a map that nobody looks at again when a machine has changed, not at each return', async () => {
+  mocked.getEquipments.mockResolvedValue({ rows: [crane], more: false })
+  mocked.getLocationTree.mockResolvedValue([])
+  const { wrapper, cover, uncover, close } = mountScreen(EquipmentScreen, 'equipment', { viewMode: 'map' })
+  let now = Date.now()
+  vi.spyOn(Date, 'now').mockImplementation(() => now)
+  const comeBack = async () => {
+    await flushPromises()
+    vi.clearAllMocks()
+    cover()
+    now += 5000
+    uncover()
+    await flushPromises()
+    return [mocked.getEquipments.mock.calls.length, mocked.getGISEquipments.mock.calls.length]
+  }
+  expect(await comeBack()).toEqual([1, 1])
+  await wrapper.get('[role=tab]').trigger('click')
+  expect(await comeBack()).toEqual([1, 0])
+  tellChanged('equipment')
+  await vi.waitFor(() => expect(mocked.getGISEquipments).toHaveBeenCalledOnce())
+  close()
 })
 
 it('finds equipment by name and by number, each once, and goes on while either search does', async () => {
