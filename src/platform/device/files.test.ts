@@ -60,6 +60,17 @@ it('drops old pictures that nothing names', async () => {
   expect(await Promise.all([old, inRecord, inWayOut, fresh].map(isThere))).toEqual([false, true, true, true])
 })
 
+it('saves no answer of the server in place of a picture that is gone', async () => {
+  const { files } = await start()
+  const follow = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
+  vi.stubGlobal('fetch', async () => new Response('{"detail":"Not Found"}', { status: 404 }))
+  await expect(files.saveImage('http://own/crack.jpg', 'crack.jpg')).rejects.toMatchObject({
+    kind: 'unavailable',
+  })
+  expect(follow).not.toHaveBeenCalled()
+  vi.unstubAllGlobals()
+})
+
 it('downloads nothing into the only window of an app on a home screen: it offers to share', async () => {
   const { files } = await start()
   const follow = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()

@@ -96,10 +96,11 @@ export function url(file: string): string {
 
 export async function blobOf(file: string): Promise<Blob> {
   if (!file.startsWith('local:')) {
-    const data = await fetch(file).catch((error: unknown) => {
+    const reply = await fetch(file).catch((error: unknown) => {
       throw failure('unavailable', error)
     })
-    return data.blob()
+    if (!reply.ok) throw failure('unavailable')
+    return reply.blob()
   }
   const data = await recall(idOf(file))
   if (!data) throw failure('unavailable')
