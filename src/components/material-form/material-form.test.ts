@@ -311,6 +311,15 @@ it('opens the list of parts with what a scan has not found', async () => {
   expect(fields.get<HTMLInputElement>('input[type=search]').element.value).toBe('P-9')
 })
 
+it('lists each part with what is left of it', async () => {
+  await ensureTexts()
+  const { form } = await openForm()
+  const fields = mount(MaterialFields, { props: { form }, attachTo: document.body })
+  onTestFinished(() => fields.unmount())
+  await fields.get('[aria-haspopup=listbox]').trigger('click')
+  expect(fields.get('[role=option]').text()).toMatch(/Bearing.*库存: 5/)
+})
+
 it('says why half a metre is not booked', async () => {
   await ensureTexts()
   const { form } = await openForm()
