@@ -216,6 +216,13 @@ it('tells the stock as it is after an own booking, and asks for it once', async 
   await form.setPartScope('all')
   expect([ofModel, stock()]).toEqual([3, 3])
   expect(MobileAuth.get).toHaveBeenCalledTimes(2)
+
+  vi.mocked(MobileAuth.get).mockImplementation(async () => [{ ...part, quantity: 1 }])
+  tellChanged('work-orders', 'W-1', 'materials')
+  // The camera takes its time.
+  vi.mocked(scanCode).mockImplementation(() => new Promise((done) => setTimeout(done, 5, 'P-1')))
+  await form.scan()
+  expect(form.entry.part?.quantity).toBe(1)
 })
 
 it('offers all parts when the server is silent about those of the model, until it answers', async () => {

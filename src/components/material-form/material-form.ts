@@ -312,6 +312,7 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     selectPart,
     async scan() {
       const isCurrent = latestScan.start()
+      parts.complete()
       const scanned = await scanCode(texts.value.scanning)
       if (!scanned || !isCurrent()) return
       // Booked before it is read, the part would go without its batch.
