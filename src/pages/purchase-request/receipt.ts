@@ -1,6 +1,7 @@
 /** What comes in for a request: its lines, what a label says of them, and what the server gets. */
 import type { PurchaseItem, PurchaseReceipt, Receipts } from '@/types'
 import { rounded } from '@/utils/decimals'
+import { anyHolds, matchExact } from '@/utils/text/match'
 import { numberProblem, typedNumber } from '@/utils/text/typed-number'
 import { t } from './texts'
 
@@ -71,9 +72,9 @@ export function findLine<T extends Pick<ReceiptLine, 'spare_part_id' | 'part_no'
   if (!code) return undefined
   const codes = (line: T) => [line.spare_part_id, line.part_no].map((one) => one.toLowerCase())
   return (
-    lines.find((line) => codes(line).includes(code)) ??
+    matchExact(lines, partCode, ['spare_part_id', 'part_no'])[0] ??
     lines.find((line) => codes(line).some((one) => one.endsWith(code))) ??
-    lines.find((line) => line.spare_part_name.toLowerCase().includes(code))
+    lines.find((line) => anyHolds([line.spare_part_name], partCode))
   )
 }
 

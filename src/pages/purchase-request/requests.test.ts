@@ -45,6 +45,7 @@ it('offers what is still to come, and all lines when nothing is', () => {
 
 it.each([
   ['b2', 'Bearing'],
+  ['Ｂ２', 'Bearing'],
   ['05', 'Bearing'],
   ['10', 'Seal for B2'],
   ['seal', 'Seal for B2'],
