@@ -1,8 +1,10 @@
 import { effectScope } from 'vue'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { shownToast } from '@/platform/messages/toast'
 import type { WorkOrder } from '@/types'
 import { OfflineStorage } from '@/utils/offline-storage'
-import { RequestError } from '@/utils/server/request-error'
+import { ensureTexts } from '@/utils/i18n'
+import { refusal, RequestError } from '@/utils/server/request-error'
 import { currentOwner } from '@/utils/session/owner'
 import { useClosing, type CloseEntry, type Closing } from './close'
 import { finishCloses } from './finish'
@@ -63,6 +65,15 @@ it("offers remark and photos to an order that a colleague has closed, and doesn'
   expect(added.sendNote).toHaveBeenCalledWith('W', 'later')
   expect(added.sendOrderPhotos).toHaveBeenCalledWith(['W'], ['local://1'])
   expect(done).not.toHaveBeenCalled()
+})
+
+it('names what the server refuses as the form does', async () => {
+  await ensureTexts()
+  const detail = [{ loc: ['body', 'close_remark'], msg: '过长' }]
+  apiRequest.mockReset().mockRejectedValue(refusal(422, { detail }))
+  const { send } = close(closedAs('completed', null), { closed: async () => undefined })
+  expect(await send()).toBe(false)
+  expect(shownToast.value?.text).toBe('补充说明: 过长')
 })
 
 it('offers remark and photos to the order of a group that a colleague had closed before the others', async () => {

@@ -12,6 +12,7 @@ import { toast } from '@/platform/messages/toast'
 import type { LocalFile, WorkOrder } from '@/types'
 import { apiRequest } from '@/utils/api'
 import { failureText, isRefusal, statusOf } from '@/utils/server/failure'
+import { inFormWords } from '@/utils/server/request-error'
 import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { currentOwner, isAtWork } from '@/utils/session/owner'
@@ -196,7 +197,8 @@ export function useClosing({ busy, run, whenFree }: Busy = useBusy(), chosen: Re
         if (isDone) forget()
         return isDone
       }
-      toast(say(error, closing.failed), { duration: 3000 })
+      const names = { close_reason: t('closeReasonLabel'), close_remark: t('closeRemarkLabel') }
+      toast(say(inFormWords(error, names), closing.failed), { duration: 3000 })
       return false
     }
     // Those that a colleague had closed before got nothing of this form.
