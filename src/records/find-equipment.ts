@@ -49,7 +49,9 @@ export async function findEquipment(
     const read = isId(word) ? await ask(getEquipment(word)) : undefined
     if (read?.equipment_id && (!strict || matches(read, word))) return read
     const isMatch = (listed: Equipment) => matches(listed, word)
-    const found = ((await ask(search(word, isMatch))) ?? []).filter(({ equipment_id }) => equipment_id)
+    const found = ((await ask(search(word, isMatch, onlyHit ? 2 : 1))) ?? []).filter(
+      ({ equipment_id }) => equipment_id,
+    )
     const [match, another] = found.filter(isMatch)
     if (match && !(another && onlyHit)) return complete(match)
     if (found.length === 1) hit ??= found[0]
@@ -85,10 +87,14 @@ const distinct = (words: readonly string[]) => [...new Set(words.map((word) => w
 /** These lead to other addresses. */
 const isId = (word: string) => word !== '.' && word !== '..'
 
-/** Many may begin with the same number: what isn't among the first is looked for in a longer list. */
-async function search(keyword: string, isMatch: (listed: Equipment) => boolean): Promise<Equipment[]> {
+/** Many may begin with the same number: what isn't among the first is looked for in a longer list, as are namesakes. */
+async function search(
+  keyword: string,
+  isMatch: (listed: Equipment) => boolean,
+  wanted: number,
+): Promise<Equipment[]> {
   const list = (page_size: number) =>
     getEquipments({ keyword, page: 1, page_size, sort_by: 'equipment_id', order: 'asc' })
   const { rows, more } = await list(20)
-  return more && !rows.some(isMatch) ? (await list(200)).rows : rows
+  return more && rows.filter(isMatch).length < wanted ? (await list(200)).rows : rows
 }

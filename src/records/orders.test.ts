@@ -171,6 +171,9 @@ describe('findEquipment', () => {
       return { rows, more: rows.length === page_size }
     })
     expect(await findEquipment(['A2'], { matches })).toMatchObject({ equipment_id: 'EQ-2' })
+    // A namesake may stand far below the first one.
+    others[0] = { ...lift, equipment_id: 'EQ-0' }
+    expect(await findEquipmentCalled('货梯')).toBeNull()
   })
 
   it('tells "could not ask" from "there is none"', async () => {
