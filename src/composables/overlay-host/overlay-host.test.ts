@@ -10,6 +10,7 @@ import type { Equipment, HierarchyGroup, WorkOrder } from '@/types'
 import * as api from '@/utils/api'
 import { tellChanged } from '@/utils/changes'
 import { setLocale } from '@/utils/i18n'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { RequestError } from '@/utils/server/request-error'
 import { showWork, startWork, useOverlayHost, type OverlayHost, type OverlayHostOptions } from '.'
 
@@ -250,6 +251,17 @@ describe('starting', () => {
     await showOrder(order('W-1', waiting))
     await drawer.start()
     expect(push.mock.calls).toEqual([detail])
+  })
+
+  it('opens an order in a cellar that was started before the app was closed', async () => {
+    const { drawer, showOrder } = hostOf({ start: startWork('home') })
+    vi.mocked(api.setWorkOrderInProgress).mockRejectedValue(new Error('no network'))
+    vi.mocked(api.getWorkOrder).mockRejectedValue(new Error('no network'))
+    await OfflineStorage.cacheWorkOrders([order('W-1', { status: 'in-progress' })])
+    await showOrder(order('W-1', waiting))
+    await drawer.start()
+    expect(push.mock.calls).toEqual([detail])
+    await OfflineStorage.dropCachedWorkOrder('W-1')
   })
 
   it('stays where it is when the server refuses', async () => {

@@ -10,6 +10,7 @@ import { translate } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { switchToMainTab } from '@/utils/main-tab'
 import { putOnce } from '@/utils/navigation/markers'
+import { OfflineStorage } from '@/utils/offline-storage'
 import { soon } from '@/utils/within'
 import { childrenOf, firstChild, isGroup, type OrderRecord } from '@/records/orders'
 import { isStartInspection } from '@/vocabulary/inspection-types'
@@ -33,8 +34,9 @@ async function putInProgress(id: string): Promise<void> {
   try {
     await setWorkOrderInProgress(id)
   } catch (error) {
-    // It may have arrived all the same, or somebody else was quicker.
-    const now = await soon(getWorkOrder(id))
+    // It may have arrived all the same, or somebody else was quicker. In a cellar, this phone may know that it was started.
+    const now =
+      (await soon(getWorkOrder(id))) ?? (await OfflineStorage.getCachedWorkOrder(id).catch(() => null))
     if (!now || canStartOrder(now.status)) throw error
   }
 }
