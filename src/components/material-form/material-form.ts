@@ -22,7 +22,7 @@ import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { flattenTree, type TreeOption } from '@/utils/text/options'
 import { firstText } from '@/utils/server/replies'
-import { RequestError } from '@/utils/server/request-error'
+import { inFormWords, RequestError } from '@/utils/server/request-error'
 import { refusalWords } from '@/vocabulary/refusals'
 import { emptyEntry, isComplete, isStarted, materialBody, shortStock, type MaterialEntry } from './entry'
 import { usePartList, type PartList, type PartScope } from './part-list'
@@ -97,10 +97,6 @@ async function send(orderId: string, body: Record<string, unknown>) {
   if (!reply || Number.parseFloat(String(saved)) <= 0) throw new RequestError(nothingSaved, 400)
   return reply
 }
-
-/** What a refusal is called. */
-const getMaterialErrorMessage = (error: unknown, fallback: string): string =>
-  failureText(error, fallback, { contains: refusalWords() })
 
 export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
   const { target, records, meta, saved, tell = toast } = options
@@ -245,7 +241,15 @@ export function useMaterialForm(options: MaterialFormOptions): MaterialForm {
     if ('refused' in result) {
       void draft.keep()
       writeLog('warn', 'components/material-form', '[Materials] refused:', result.refused)
-      tell(getMaterialErrorMessage(result.refused, failed))
+      const words = texts.value
+      const names = {
+        part_id: words.part,
+        quantity: words.quantity,
+        storage_location_id: words.location,
+        batch_no: words.batch,
+        notes: words.notes,
+      }
+      tell(failureText(inFormWords(result.refused, names), failed, { contains: refusalWords() }))
       void renewStock()
       return
     }

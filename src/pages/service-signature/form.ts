@@ -8,7 +8,7 @@ import { useDraft } from '@/composables/writing/drafts'
 import { useSureWrite } from '@/composables/writing/sure-write'
 import { toast } from '@/platform/messages/toast'
 import { addSignature, getSignature, getSignatureCards, getSignatures } from '@/utils/api'
-import { RequestError } from '@/utils/server/request-error'
+import { inFormWords, RequestError } from '@/utils/server/request-error'
 import { getStoredUserId } from '@/utils/session/current-user'
 import { currentOwner } from '@/utils/session/owner'
 import type {
@@ -261,7 +261,12 @@ export function useSignForm() {
           if (mayHaveArrived(error)) tried = [...tried, { customer_signer_name, remarks }]
           void draft.keep()
           writeLog('error', 'pages/service-signature', '[ServiceSignature] not submitted', error)
-          const why = reason(error, 'submitFailed')
+          const names = {
+            service_date: t('serviceDate'),
+            customer_signer_name: t('signerName'),
+            remarks: t('remarks'),
+          }
+          const why = reason(inFormWords(error, names), 'submitFailed')
           toast(isLeft() ? labelled(t('submitFailed'), why) : why, { icon: 'error' })
           return
         }

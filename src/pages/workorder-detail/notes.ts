@@ -8,6 +8,7 @@ import { notesAddress, sendNote } from '@/composables/writing/notes'
 import { toast } from '@/platform/messages/toast'
 import { apiRequest } from '@/utils/api'
 import { failureText } from '@/utils/server/failure'
+import { inFormWords } from '@/utils/server/request-error'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import type { noteType } from '@/vocabulary/order-forms'
@@ -75,7 +76,8 @@ export function useNotes(orderId: string) {
     if ('refused' in outcome) {
       void draft.keep()
       writeLog('error', 'pages/workorder-detail', '添加备注失败:', outcome.refused)
-      toast(failureText(outcome.refused, t('workorderDetail.noteAddFailed')))
+      const names = { content: t('workorderDetail.noteContent'), comment_type: t('workorderDetail.noteType') }
+      toast(failureText(inFormWords(outcome.refused, names), t('workorderDetail.noteAddFailed')))
       return
     }
     toast(t('queued' in outcome ? 'workorderDetail.savedOffline' : 'workorderDetail.noteAdded'), {

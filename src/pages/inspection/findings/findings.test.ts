@@ -97,6 +97,10 @@ it('tells why the server refuses a finding, and keeps what was written, also whe
   expect(sent.upload).toHaveBeenCalledOnce()
   expect(shownToast.value?.text).toBe('order is closed')
   expect(findings.isOpen.value).toBe(true)
+  const detail = [{ loc: ['body', 'description'], msg: 'too long' }]
+  sent.request.mockRejectedValue(new RequestError('description: too long', 422, { detail }))
+  await findings.submitFinding()
+  expect(shownToast.value?.text).toMatch(/^问题描述.*too long$/)
   await settled()
 
   screen.close()

@@ -9,6 +9,7 @@ import { usePage } from '@/platform/screens/pages'
 import { path } from '@/utils/server/address'
 import { apiRequest } from '@/utils/api'
 import { failureText } from '@/utils/server/failure'
+import { inFormWords } from '@/utils/server/request-error'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 import { MobileAuth } from '@/utils/mobile-auth'
@@ -68,7 +69,12 @@ export function useFindings({ current, addPart }: Pick<InspectionCore, 'current'
       if (others && orderId === shownId()) saved.set([...others, sent])
     } else if ('refused' in result) {
       log('finding refused:', orderId, result.refused)
-      showSizedToast(failureText(result.refused, t('inspection.findingSubmitFailed')))
+      const names = {
+        description: t('inspection.descriptionLabel'),
+        severity: t('inspection.severityLabel'),
+        category: t('inspection.categoryLabel'),
+      }
+      showSizedToast(failureText(inFormWords(result.refused, names), t('inspection.findingSubmitFailed')))
     } else {
       showSizedToast(t(result.ending ? 'inspection.findingStillSending' : 'inspection.savedOffline'))
       void result.ending?.then((ending) => follow(orderId, ending))
