@@ -3,6 +3,7 @@ import { translate } from '../i18n'
 /**
  * The digits, the minus and the decimal point as a program reads them: Asian keyboards type others, and some phones a
  * comma. One or two digits behind it are decimals, as are all behind "0,"; three may be thousands, and nobody knows which.
+ * A list of numbers stays as it is.
  */
 export const plainDigits = (text: string): string =>
   text
@@ -10,7 +11,7 @@ export const plainDigits = (text: string): string =>
     .trim()
     .replace(/^[—−–ー]/, '-')
     .replace('。', '.')
-    .replace(/^(-?0),(?=\d)|,(?=\d{0,2}(?!\d))/, '$1.')
+    .replace(/^(-?0(?=,\d)|[^.,]*(?=,\d{0,2}(?!\d))),(?!.*[.,]\d)/, '$1.')
 
 /** Some phones offer no minus beside the digits: below zero, somebody needs all keys. */
 export const isTemperature = (unit?: string | null): boolean => /℃|℉|° ?[CF]|摄氏/i.test(unit ?? '')

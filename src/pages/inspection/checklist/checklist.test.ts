@@ -192,15 +192,16 @@ describe('measured values', () => {
     expect(isItemCompleted(limited)).toBe(true)
   })
 
-  it('that may be two numbers are asked about before they are submitted, also where nothing is required', () => {
+  it('that nobody can read as one number are asked about before they are submitted, also where nothing is required', () => {
     const item = numeric({ max: 1500 })
     const asks = (value: string) => {
       item.result_value = value
       return [isItemCompleted(item), ...getSubmitBlockReasons([item])]
     }
-    expect(asks('1,200')).toEqual([false, '「项」请输入数值'])
-    expect(asks('5 mm，略有磨损')).toEqual([true])
-    expect(asks('1200')).toEqual([true])
+    for (const value of ['1,200', '1,200.5', '9..5', '1.2.3', '9.5.', '.'])
+      expect([value, ...asks(value)]).toEqual([value, false, '「项」请输入数值'])
+    const readable = ['1200', '5 mm，略有磨损', '>500 MΩ', '12.5,12.3,12.4', '380,381,379', '102,98,101']
+    expect(readable.filter((value) => !asks(value)[0])).toEqual([])
     asks('1,200')
     setVerdict(item, 'na')
     onRemarkInput(item, '够不着设备')

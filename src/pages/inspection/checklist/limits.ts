@@ -37,9 +37,12 @@ export function getNumericObjectiveVerdict(item: Item): 'normal' | 'wear' | 'rep
   return [lower(item), upper(item)].some(isPresent) ? 'normal' : null
 }
 
-/** "1,200" is 1.2 or 1200. */
-export const isAmbiguous = (item: Item): boolean =>
-  getCheckType(item) === 'numeric' && /\d,\d/.test(textOf(item.result_value))
+/** "1,200" is 1.2 or 1200, and "9..5" nobody knows what. "380,381,379" are three phases. */
+export const isAmbiguous = (item: Item): boolean => {
+  const text = textOf(item.result_value)
+  const isMistyped = /^-?[\d.]+$/.test(text) && Number.isNaN(Number(text))
+  return getCheckType(item) === 'numeric' && (isMistyped || /^[^.,]*\d,\d{3}(?!\d)[^,]*$/.test(text))
+}
 
 /** Also for a value with its unit behind it. */
 export function isValueOutOfRange(item: Item): boolean {
