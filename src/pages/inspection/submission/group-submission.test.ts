@@ -30,11 +30,12 @@ beforeEach(async () => {
   vi.mocked(confirm).mockResolvedValueOnce('').mockResolvedValue(false)
 })
 
-async function submit(states = ['in-progress', 'DISPATCHED', 'completed']) {
+async function submit(states = ['in-progress', 'DISPATCHED', 'completed'], na = '') {
   const children = reactive(
-    states.map((status, at) =>
-      newChild(`${at + 1}`, { status, equipment_name: `机${at + 1}`, draft_completed: true } as never),
-    ),
+    states.map((status, at) => ({
+      ...newChild(`${at + 1}`, { status, equipment_name: `机${at + 1}`, draft_completed: true } as never),
+      na,
+    })),
   )
   const group = { children, canSubmit: { value: true }, done: { value: 3 }, loadAgain: vi.fn(async () => {}) }
   const core = { wanted: { groupId: 'G' }, group, settle, find: (id: string) => opened.get(id), current }
@@ -136,6 +137,15 @@ it('books the hours once, on an order that was still open', async () => {
   const hours = [undefined, 6, undefined].map((actual_hours) => expect.objectContaining({ actual_hours }))
   const sent = api.completeGroupChecklist.mock.calls.map(([, { work_orders }]) => work_orders)
   expect(sent).toEqual([hours, hours, hours, hours])
+})
+
+it.each([
+  ['where an order takes them', '', true],
+  ['but not where nobody could get to any that is open', '够不着设备', false],
+])('asks for hours %s', async (_, na, asks) => {
+  api.completeGroupChecklist.mockResolvedValue({ success: true })
+  await submit(['completed', 'in-progress'], na)
+  expect(Boolean(vi.mocked(confirm).mock.calls[0]![0].input)).toBe(asks)
 })
 
 it("tells a success at once, and then which hours hold when a colleague's submission had others", async () => {

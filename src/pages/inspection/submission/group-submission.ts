@@ -224,8 +224,8 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
       showSizedToast(t('inspection.groupNeedOnline'))
       return false
     }
-    const texts = { message: t('inspection.groupSubmitConfirm'), hint: t('inspection.groupActualHoursHint') }
-    const answer = await askHours(texts)
+    const hint = hoursCarrier(group.children) && t('inspection.groupActualHoursHint')
+    const answer = await askHours({ message: t('inspection.groupSubmitConfirm'), hint })
     if (!answer) return false
     submitting.value = true
     lock()

@@ -17,7 +17,8 @@ export function readHours(text: string): number | undefined | null {
 
 export interface HoursQuestion {
   message: string
-  hint: string
+  /** None where no order takes hours: then nobody is asked for them. */
+  hint?: string
   text?: Ref<string>
 }
 
@@ -30,13 +31,15 @@ export async function askHours({
   const answer = await confirm({
     title: t('inspection.confirmSubmitTitle'),
     message,
-    input: {
-      label: t('inspection.actualHoursLabel'),
-      placeholder: t('inspection.actualHoursPlaceholder'),
-      hint,
-      decimal: true,
-      text,
-    },
+    input: hint
+      ? {
+          label: t('inspection.actualHoursLabel'),
+          placeholder: t('inspection.actualHoursPlaceholder'),
+          hint,
+          decimal: true,
+          text,
+        }
+      : undefined,
     run: async (typed) => {
       if (readHours(typed) !== null) return true
       showSizedToast(t('inspection.invalidHours'))
