@@ -273,7 +273,7 @@ test('two phones and two tabs inspect one group, and no answer is lost or made u
   await untilTold(page, '已补充到工单')
   await expect(page.getByRole('dialog')).toHaveCount(0)
   const [note] = await server.read(`work-orders/${work_order_id}/comments`)
-  expect(note.content).toBe('运行声音：异常 · 轴承异响 · 1 张照片')
+  expect(note.content).toMatch(/^运行声音：异常 · 轴承异响 · 1 张照片 · \d{4}-\d\d-\d\d \d\d:\d\d$/)
   // Beside two photos and the signature that were submitted.
   const files: { filename: string }[] = await server.read(`work-orders/${work_order_id}/attachments`)
   expect(new Set(files.map(({ filename }) => filename)).size).toBe(4)

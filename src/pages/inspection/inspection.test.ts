@@ -7,6 +7,7 @@ import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner } from '@/utils/session/owner'
+import { todayYmd } from '@/utils/text/format'
 import { selectOption, setVerdict } from './checklist/answers'
 import { newChild } from './group/child'
 import { readDraftState } from './group/loading'
@@ -385,7 +386,7 @@ describe('sending', () => {
       api.getWorkOrder.mockResolvedValue({ status: 'completed' })
       expect(await sendAnswers(id, owner)).toBe('late')
       expect(api.saveChecklistDraft).not.toHaveBeenCalled()
-      const late = [{ text: expect.stringContaining('a crack') }]
+      const late = [{ text: expect.stringMatching(`a crack · ${todayYmd()} ..:..$`) }]
       expect((await loadDraft(id, owner))?.draft).toMatchObject({ late })
       if (how === 'open') await leaveInspection(first)
     },

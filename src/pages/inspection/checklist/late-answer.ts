@@ -1,15 +1,21 @@
 import { photoUrl } from '@/records/files'
 import type { LateAnswer } from '@/types'
 import { labelled, translate } from '@/utils/i18n'
+import { formatTime } from '@/utils/text/format'
 import { verdict } from '@/vocabulary/inspection-words'
 import { getCheckType } from './check-type'
 import { leftOut } from './entering'
+import { partOf, standing } from './entries'
 import { getInspectionItemName, type ChecklistItem } from './item'
 import { translateOption } from './labels'
 
-/** "Emergency stop: Abnormal · doesn't cut the power · Photos: 1", in the user's words; none when all of it got in. */
+/**
+ * "Emergency stop: Abnormal · doesn't cut the power · Photos: 1 · 2026-12-20 16:25", in the user's words; none when all of
+ * it got in.
+ */
 export function lateAnswer(item: ChecklistItem, submitted: ChecklistItem | undefined): LateAnswer[] {
-  const { value, verdict: tapped, remark, ...pictures } = leftOut(item, submitted)
+  const late = leftOut(item, submitted)
+  const { value, verdict: tapped, remark, ...pictures } = late
   const photos = Object.values(pictures).map(photoUrl)
   const isJudged = tapped ?? (getCheckType(item) === 'numeric' && value)
   const words = [
@@ -18,5 +24,9 @@ export function lateAnswer(item: ChecklistItem, submitted: ChecklistItem | undef
     remark,
     photos.length && translate('profile.photos', { count: photos.length }),
   ].filter(Boolean)
-  return words.length ? [{ text: labelled(getInspectionItemName(item), words.join(' · ')), photos }] : []
+  if (!words.length) return []
+  // It may become a note days later.
+  const times = standing(item._entries ?? {}).map(([key, { at }]) => (partOf(key) in late ? at : 0))
+  words.push(formatTime(Math.max(...times), 'minute'))
+  return [{ text: labelled(getInspectionItemName(item), words.join(' · ')), photos }]
 }
