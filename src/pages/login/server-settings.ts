@@ -5,6 +5,7 @@ import * as store from '@/platform/storage/store'
 import { toast } from '@/platform/messages/toast'
 import { translate as t } from '@/utils/i18n'
 import { MobileAuth } from '@/utils/mobile-auth'
+import { MobileTenant } from '@/utils/mobile-tenant'
 import { getServerBaseUrl, normalizeServerAddress, storeServerAddress } from '@/utils/session/server-address'
 import { probeServer } from './requests'
 
@@ -76,6 +77,7 @@ export function useServerSettings(saved: () => void) {
       // First, while the old address is in force: its token must not reach another server.
       MobileAuth.logout()
       const isKept = storeServerAddress(target) === target
+      MobileTenant.clear()
       store.remove('kalvio_last_tenant_id')
       appliedServerAddress.value = getServerBaseUrl()
       saved()

@@ -6,6 +6,7 @@ import { openHome } from '@/entry/deep-link'
 import { initLocale } from '@/utils/i18n'
 import { outcomeOf, useServerSettings } from './server-settings'
 import { MobileAuth } from '@/utils/mobile-auth'
+import { MobileTenant } from '@/utils/mobile-tenant'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { newForm, useSignIn } from './sign-in'
 import { preselect, useTenants } from './tenants'
@@ -52,9 +53,8 @@ beforeEach(async () => {
   request.mockReset().mockImplementation(async ({ url }: Sent) => {
     return answers[url.split('/').at(-1)!] ?? { status: 200, body: {} }
   })
-  for (const key of ['kalvio_token', 'kalvio_user', 'kalvio_permissions', 'kalvio_last_tenant_id'] as const) {
-    store.remove(key)
-  }
+  store.remove('kalvio_token', 'kalvio_user', 'kalvio_permissions')
+  store.remove('kalvio_last_tenant_id', 'kalvio_tenant_id')
   shownToast.value = null
   store.set('kalvio_language', 'zh-CN')
   await initLocale()
@@ -136,6 +136,23 @@ describe('signing in', () => {
     expect(openHome).toHaveBeenCalledOnce()
     // What others have read on a shared phone goes in the end.
     await vi.waitFor(() => expect(forget).toHaveBeenCalledOnce())
+  })
+
+  it('offers the tenant in which the session ended, and after a sign-out that of the last sign-in', async () => {
+    const offered = async () => {
+      const { form, tenants } = open()
+      Object.assign(form, { username: 'wang', password: 'secret' })
+      await tenants.untilVerified()
+      return tenants.selectedTenant.value
+    }
+    await submit(open())
+    await MobileTenant.switchTenant('T-1')
+    answers.orders = { status: 401, body: {} }
+    await expect(MobileAuth.get('/orders')).rejects.toThrow()
+    expect(store.get('kalvio_token')).toBeUndefined()
+    expect(await offered()).toEqual(east)
+    MobileTenant.clear()
+    expect(await offered()).toEqual(port)
   })
 
   it('waits for the tenants that are being looked up, and signs nobody in whose name is changed meanwhile', async () => {
@@ -223,13 +240,14 @@ describe('the server address', () => {
   it('changes after the sign-out: the old token never reaches the new server', async () => {
     store.set('api_base_url', 'http://old:8000')
     store.set('kalvio_token', 'old token')
-    store.set('kalvio_last_tenant_id', 'T-1')
+    store.setAll({ kalvio_last_tenant_id: 'T-1', kalvio_tenant_id: 'T-1' })
     const { settings } = open()
     settings.address.value = 'new.example/path'
     await settings.saveServerAddress()
     expect(sentTo('logout').map(({ url }) => url)).toEqual(['http://old:8000/api/v1/auth/logout'])
     expect(store.get('api_base_url')).toBe('http://new.example')
-    expect([store.get('kalvio_token'), store.get('kalvio_last_tenant_id')]).toEqual([undefined, undefined])
+    const left = ['kalvio_token', 'kalvio_last_tenant_id', 'kalvio_tenant_id'] as const
+    expect(left.map((key) => store.get(key))).toEqual([undefined, undefined, undefined])
     store.remove('api_base_url')
   })
 })

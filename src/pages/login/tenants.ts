@@ -62,7 +62,9 @@ export function useTenants(form: Credentials) {
       if (!isCurrent()) return
       const open = reply?.accessible_tenants ?? []
       tenantList.value = open.length ? open : [getDefaultTenantOption()]
-      selectedTenant.value = preselect(tenantList.value, store.get('kalvio_last_tenant_id'), reply)
+      // Only signing out forgets the tenant in which the session ended: what was begun waits there.
+      const last = store.get('kalvio_tenant_id') || store.get('kalvio_last_tenant_id')
+      selectedTenant.value = preselect(tenantList.value, last, reply)
       lastCredentials.value = { username, password }
       problem.value = null
     } catch (failure) {
