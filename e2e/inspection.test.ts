@@ -82,6 +82,14 @@ const secondOf = (page: Page) =>
     })
   })
 
+test('the order of a part opens the checklist of the part, not that of its machine', async ({ page }) => {
+  await signIn(page)
+  await page.locator('.pending .card', { hasText: 'JC-01 立式加工中心 月度联合点检' }).tap()
+  await dialog(page).getByRole('button', { name: 'JC-01 刀库' }).tap()
+  await page.locator('[data-screen=workorder-detail]').getByRole('button', { name: '点检' }).tap()
+  await expect(page.getByText('3 / 4')).toBeVisible()
+})
+
 test('whenever the app ends, the answers of a second before are there again', async ({ page, context }) => {
   // The app starts seven times.
   test.slow()

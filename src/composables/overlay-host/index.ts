@@ -48,7 +48,8 @@ export function useOverlayHost({
   /** A row of an equipment's history knows little of its order, not even its approval, and its group only by name. */
   function openOrder(row: WorkOrder): unknown {
     if (!row.hierarchy_group_id) return drawer.show(row, true)
-    return drawer.show({ work_orders: [row], ...row, hierarchy_group_id: row.hierarchy_group_id }, true)
+    const group = { work_orders: [row], ...row, hierarchy_group_id: row.hierarchy_group_id }
+    return drawer.show(group, true, row.work_order_id)
   }
   function reportFault(equipment?: Equipment): void {
     drawer.close()

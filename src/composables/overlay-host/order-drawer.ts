@@ -70,6 +70,8 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   const opened = shallowRef<OrderRecord | null>(null)
   /** What was tapped gives the title, whatever comes of the record. */
   const tapped = shallowRef<OrderRecord | null>(null)
+  /** The order of a group from which it was opened: its inspection begins there. */
+  let focus: string | undefined
   const full = useLoad(
     async () => {
       const first = opened.value!
@@ -153,12 +155,14 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   async function show(
     row: OrderRecord,
     isFetched = fetches.includes(isGroup(row) ? 'group' : 'order'),
+    from?: string,
   ): Promise<void> {
     if (isFetched && !idOf(row)) return tellMissing()
     const card =
       isFetched && isGroup(row)
         ? placeholderGroup(row.hierarchy_group_id, groupTitle(row, { plan: true }), row)
         : row
+    focus = from
     await open(card, isFetched)
   }
 
@@ -199,7 +203,7 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
       if (!shown || !start || !startable.value) return
       await starting.run(async () => {
         // The user may have closed the drawer, or opened another record, while it started.
-        if (await start(shown, shown === tapped.value)) changed(shown)
+        if (await start(shown, shown === tapped.value, focus)) changed(shown)
       })
     },
     async viewSop(): Promise<void> {

@@ -182,6 +182,16 @@ describe('starting', () => {
     expect(drawer.visible.value).toBe(!opened)
   })
 
+  it('begins a group with the order whose row in a history was tapped', async () => {
+    const { popup, drawer, showEquipment } = hostOf({ popup: {}, start: startWork('home') })
+    vi.mocked(api.getHierarchyGroups).mockResolvedValue({ groups: [pair] })
+    await showEquipment(equipment('EQ-2'))
+    popup!.openRow({ work_order_id: 'W-2', hierarchy_group_id: 'G-1' })
+    await flushPromises()
+    await drawer.start()
+    expect(push.mock.calls).toEqual([['inspection', { ...inspection, focus: 'W-2' }]])
+  })
+
   it.each([
     ['could not be read', () => Promise.reject(new Error('no network'))],
     ['is not listed', async () => ({ groups: [] })],

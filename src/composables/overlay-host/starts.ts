@@ -18,9 +18,9 @@ import { canStartOrder } from '@/vocabulary/order-status'
 
 /**
  * Answers whether it led to another screen: the drawer then closes. `isPart`: the record is what its card knows, which
- * names only some orders of a group.
+ * names only some orders of a group. `focus`: the order of a group to begin with.
  */
-export type StartAction = (record: OrderRecord, isPart?: boolean) => Promise<boolean>
+export type StartAction = (record: OrderRecord, isPart?: boolean, focus?: string) => Promise<boolean>
 
 export const openDetail = (order: WorkOrder) => pages.push('workorder-detail', { id: order.work_order_id })
 
@@ -63,7 +63,7 @@ async function startOrder(order: WorkOrder): Promise<boolean> {
  * `isWaiting` tells which orders of the group are put in progress.
  */
 export function startWork(from: string, isWaiting?: (status: unknown) => boolean): StartAction {
-  return async (record, isPart) => {
+  return async (record, isPart, focus) => {
     if (isGroup(record)) {
       await openBatchInspection({
         groupId: record.hierarchy_group_id,
@@ -72,6 +72,7 @@ export function startWork(from: string, isWaiting?: (status: unknown) => boolean
         isPart,
         isWaiting,
         from,
+        focus,
       })
       return true
     }

@@ -2,7 +2,7 @@
 import type { Routes } from '@/types'
 
 export interface Wanted {
-  /** '' in a group: its first order opens. */
+  /** In a group the order to begin with, '' for its first. */
   workOrderId: string
   isBatch: boolean
   groupId: string
@@ -17,7 +17,7 @@ export function readQuery(query: Query): Wanted {
   const groupId = query.groupId || query.group_id || ''
   const isBatch = query.batch === 'true' || groupId !== ''
   return {
-    workOrderId: isBatch ? '' : query.workOrderId || query.id || '',
+    workOrderId: (isBatch ? query.focus : query.workOrderId || query.id) || '',
     isBatch,
     groupId,
     groupName: query.groupName || query.group_name || '',

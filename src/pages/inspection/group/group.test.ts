@@ -20,6 +20,7 @@ import {
 import { changeMark, loadDraft } from '../saving/draft-store'
 import { enterInspection, leaveInspection } from '../opened'
 import { openInspection } from '../opening'
+import { readQuery } from '../query'
 import { createGroup, type Group } from './group'
 import GroupDrawer from './GroupDrawer.vue'
 
@@ -148,6 +149,18 @@ it.each([
     expect(group.children.map(({ id }) => id)).toEqual(['X-2'])
   },
 )
+
+it.each([
+  ['the order from which it was opened', 'B-2', 'B-2'],
+  ['its first where nobody said', undefined, 'B-1'],
+  ['its first in place of a cancelled one', 'B-3', 'B-1'],
+])('a group begins with %s', async (_, focus, first) => {
+  vi.mocked(api.getWorkOrder).mockImplementation(
+    async (id) => ({ work_order_id: id, status: id === 'B-3' ? 'cancelled' : 'in-progress' }) as WorkOrder,
+  )
+  const wanted = readQuery({ batch: 'true', groupId: 'G-B', ids: 'B-1,B-2,B-3', focus })
+  expect(await createGroup(wanted, currentOwner(), () => undefined).load()).toBe(first)
+})
 
 it('a group learns what a colleague has filled in meanwhile, and shows what was found there', async () => {
   const orders = ['C-1', 'C-2'].map((id) => ({ work_order_id: id, status: 'in-progress' }) as WorkOrder)

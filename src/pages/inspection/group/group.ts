@@ -20,7 +20,7 @@ export interface Group {
   readonly state: { loading: boolean; failure: unknown }
   readonly done: ComputedRef<number>
   readonly canSubmit: ComputedRef<boolean>
-  /** Answers the first order's id; '' when the orders could not be found out. */
+  /** Answers the id of the order to begin with; '' when the orders could not be found out. */
   load(): Promise<string>
   /** Adds the orders that nobody could tell without a network, and learns what colleagues have filled in. */
   complete(): Promise<void>
@@ -37,7 +37,7 @@ export interface Group {
 }
 
 export function createGroup(
-  { groupId, workOrderIds }: Wanted,
+  { workOrderId, groupId, workOrderIds }: Wanted,
   owner: Owner,
   find: (id: string) => Inspection | undefined,
 ): Group {
@@ -143,7 +143,7 @@ export function createGroup(
         state.failure = error
       }
       state.loading = false
-      return children[0]?.id ?? ''
+      return (childOf(workOrderId) ?? children[0])?.id ?? ''
     },
 
     async complete() {
