@@ -118,6 +118,14 @@ it.each([
   },
 )
 
+it.each(['pending', 'cancelled', 'returned_to_submitter'])(
+  'leads from an order of a group to the approval of the group, and does nothing about it: %s',
+  (approval_status) => {
+    open(order({ approval_status, created_by: 'U-1', hierarchy_group_id: 'G-1', isGroup: false }))
+    expect(['Approval Detail', 'Revoke Approval', 'Resubmit'].filter(button)).toEqual(['Approval Detail'])
+  },
+)
+
 it('says on its start button what will happen, and nothing can be pressed while it waits for approval', async () => {
   const inspection = order({ type: '日常点检' })
   const drawer = open(inspection)

@@ -41,9 +41,13 @@ it('finds the record by the order, or by the group, and once more as a plain ord
   expect(await resolveRecordId({ work_order_id: 'WO' })).toBe('R')
   lookup.mockResolvedValueOnce([])
   expect(await approvalBehind({ hierarchy_group_id: 'HG' })).toBeNull()
+  lookup.mockResolvedValueOnce({ record_id: 'G' })
+  const child = { work_order_id: 'WO', hierarchy_group_id: 'HG', isGroup: false }
+  expect(await resolveRecordId(child)).toBe('G')
   expect(lookup.mock.calls).toEqual([
     ['work_order_create', 'WO'],
     ['work_order', 'WO'],
+    ['work_order_group', 'HG'],
     ['work_order_group', 'HG'],
   ])
 })

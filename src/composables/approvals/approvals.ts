@@ -3,7 +3,7 @@ import { patience } from '@/platform/patience'
 import * as pages from '@/platform/screens/pages'
 import type { ApprovalRecord } from '@/types'
 import { getApprovalByBusiness } from '@/utils/api'
-import { isGroup, type OrderRecord } from '@/records/orders'
+import type { OrderRecord } from '@/records/orders'
 import { firstOf, firstText } from '@/utils/server/replies'
 import { within } from '@/utils/within'
 
@@ -22,8 +22,9 @@ export async function resolveRecordId(
   if (!record) return ''
   const carried = own && firstOf(record, ['record_id', 'approval_record_id', 'approval_id'], 'filled')
   if (carried) return String(carried)
-  const group = isGroup(record)
-  const id = String((group ? record.hierarchy_group_id : record.work_order_id) || '')
+  // An order of a group has the group's approval.
+  const group = record.hierarchy_group_id
+  const id = String(group || record.work_order_id || '')
   if (!id) return ''
   const lookup = getApprovalByBusiness(group ? 'work_order_group' : 'work_order_create', id)
   const reply = await lookup.catch((error: unknown) => {
