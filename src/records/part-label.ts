@@ -44,9 +44,10 @@ function membersOf(text: string): Row {
   return isRecord(label) ? label : {}
 }
 
-/** "code:batch" or "code|batch". */
+/** "code:batch" or "code|batch"; a web address names no batch. */
 function split(text: string): [code: string, batch: string] {
-  const at = [':', '|'].map((mark) => text.indexOf(mark)).find((place) => place >= 0) ?? text.length
+  const marks = /^\s*https?:\/\//i.test(text) ? [] : [':', '|']
+  const at = marks.map((mark) => text.indexOf(mark)).find((place) => place >= 0) ?? text.length
   return [text.slice(0, at).trim(), text.slice(at + 1).trim()]
 }
 

@@ -315,7 +315,16 @@ it('opens the list of parts with what a scan has not found', async () => {
   vi.mocked(api.parseBarcode).mockResolvedValue({ matched: true, fields: { part_no: 'P-9' } })
   await form.scan()
   await nextTick()
-  expect(fields.get<HTMLInputElement>('input[type=search]').element.value).toBe('P-9')
+  const search = fields.get<HTMLInputElement>('input[type=search]').element
+  expect(search.value).toBe('P-9')
+  // The code beside it leads to the maker's pages.
+  form.entry.batch_no = ''
+  const address = 'https://www.bearings.example/6308'
+  vi.mocked(scanCode).mockResolvedValue(address)
+  vi.mocked(api.parseBarcode).mockResolvedValue({ matched: false })
+  await form.scan()
+  await nextTick()
+  expect([search.value, form.entry.batch_no]).toEqual([address, ''])
 })
 
 it('lists each part with what is left of it', async () => {
