@@ -23,6 +23,12 @@ test('an iPhone lays its keyboard over nothing that is needed', async ({ page })
   await expect.poll(() => bottomOf(save)).toBeLessThan(560)
   expect(await bottomOf(form.getByLabel('备注'))).toBeLessThan((await save.boundingBox())!.y)
 
+  // On its side it leaves no room for more than the field.
+  await see(page, { height: 200 })
+  await expect(save).toBeHidden()
+  await see(page, { height: 500 })
+  await expect(save).toBeVisible()
+
   await form.getByRole('combobox').tap()
   await expect.poll(() => bottomOf(form.getByRole('listbox'))).toBeLessThan((await save.boundingBox())!.y)
   await form.getByRole('option').first().tap()

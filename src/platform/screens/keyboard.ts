@@ -1,8 +1,12 @@
-import { readonly, ref } from 'vue'
+import { nextTick, readonly, ref } from 'vue'
 
 const isUp = ref(false)
 /** Somebody writes, and the keyboard takes its part of the screen. */
 export const isKeyboardUp = readonly(isUp)
+
+const isLow = ref(false)
+/** Somebody writes on a phone on its side: the bars at the foot of a screen give way to the field. */
+export const isLittleLeft = readonly(isLow)
 
 /** The body is what the keyboard leaves of the screen, and everything stands in it: screens, sheets, questions. */
 export function makeRoomForKeyboard(): void {
@@ -24,7 +28,9 @@ export function makeRoomForKeyboard(): void {
     highest = innerWidth === width ? Math.max(highest, left) : left
     // A second app beside this one takes its part, too.
     isUp.value = Boolean(writing) && left < 0.78 * highest
-    if (writing && left < last) keepInSight(writing)
+    isLow.value = Boolean(writing) && left < 240
+    // Once the bars have made room.
+    if (writing && left < last) void nextTick(() => keepInSight(writing))
     ;[width, last] = [innerWidth, left]
   }
   measure()
