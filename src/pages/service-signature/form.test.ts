@@ -4,6 +4,7 @@ import { effectScope, nextTick } from 'vue'
 import OlderStrip from '@/components/base/OlderStrip.vue'
 import SignaturePad from '@/components/signature-pad/SignaturePad.vue'
 import { openQuestion } from '@/composables/asking/confirm'
+import { toast } from '@/platform/messages/toast'
 import { mountScreen } from '@/platform/test-screen'
 import {
   addSignature,
@@ -13,6 +14,7 @@ import {
   getSignatures,
 } from '@/utils/api'
 import { OfflineStorage } from '@/utils/offline-storage'
+import { setLocale } from '@/utils/i18n'
 import { RequestError } from '@/utils/server/request-error'
 import { useSignForm } from './form'
 import { useSigned } from './lists'
@@ -227,6 +229,21 @@ it('lists what has come overnight, and lets nobody write on while the signatures
   expect(isLocked()).toBe(false)
   await wrapper.get('footer .primary').trigger('click')
   expect(isLocked()).toBe(true)
+  close()
+})
+
+it('says why nobody can sign yet when the orders could not be loaded', async () => {
+  vi.useRealTimers()
+  await setLocale('zh-CN')
+  vi.mocked(getPendingSignatures).mockResolvedValue([day])
+  vi.mocked(getSignatureCards).mockRejectedValue(new RequestError('503', 503))
+  const { wrapper, close } = mountScreen(ServiceSignature, 'service-signature')
+  await flushPromises()
+  await wrapper.get('[role=listitem] button').trigger('click')
+  await flushPromises()
+  await wrapper.get('footer .primary').trigger('click')
+  await flushPromises()
+  expect(toast).toHaveBeenLastCalledWith('加载失败')
   close()
 })
 
