@@ -71,6 +71,13 @@ test('checks who stands where, and opens the repair of a finding', async () => {
   expect(await get(`${path}/additional-findings`)).toHaveLength(1)
 })
 
+test('opens the document of an inspection by its link alone, which nobody can guess', async () => {
+  const [order] = await orders('强制检验', 'completed')
+  const link = (await get(`/work-orders/${order!.work_order_id}`)).archive_pdf_url
+  expect((await request(link)).headers.get('Content-Type')).toBe('application/pdf')
+  expect((await request(link.replace(/[^/]+(?=\/[^/]+$)/, 'guessed'))).status).toBe(404)
+})
+
 test('makes a group of orders for a whole family', async () => {
   const { children_preview } = await get('/equipment/EQ-0001/has-children')
   const selected_equipment_ids = ['EQ-0001', ...children_preview.map((one: Json) => one.equipment_id)]

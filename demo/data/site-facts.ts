@@ -56,6 +56,14 @@ export const wantsPosition = (order: WorkOrder) => order.type === '强制检验'
 /** Lifts look alike: their code tells them apart. */
 export const wantsCode = (order: WorkOrder) => equipmentCode(order) === 'DT' && order.type !== '巡检'
 
+const archiveKeys = new Map<string, string>()
+/** People hand the link on, and it opens without a session: nobody can guess it. */
+export function archiveAddress(orderId: string): string {
+  const key = archiveKeys.get(orderId) ?? crypto.randomUUID()
+  archiveKeys.set(orderId, key)
+  return `/media/archives/${key}/${orderId}.pdf`
+}
+
 export function siteFacts(order: WorkOrder): Partial<WorkOrder> {
   const code = equipmentCode(order)
   if (!code) return {}
@@ -66,6 +74,6 @@ export function siteFacts(order: WorkOrder): Partial<WorkOrder> {
     gps_required: wantsPosition(order),
     // Its type doesn't tell that it is an inspection.
     ...(wantsPosition(order) && { has_checklist: true }),
-    ...(order.completed_at && { archive_pdf_url: `/api/v1/work-orders/${order.work_order_id}/archive.pdf` }),
+    ...(order.completed_at && { archive_pdf_url: archiveAddress(order.work_order_id) }),
   }
 }

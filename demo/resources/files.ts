@@ -2,6 +2,8 @@ import { Hono } from 'hono'
 import type { Context } from 'hono'
 import { readFile } from 'node:fs/promises'
 import { floorPlanPicture } from '../data/equipment-floor-plans'
+import { archiveAddress } from '../data/site-facts'
+import { createPdf } from '../pdf'
 import { isPicture, pictures } from '../pictures'
 import { notFound, Refusal, type Env } from '../http'
 import type { StoredFile, World } from '../world'
@@ -26,7 +28,7 @@ export const uploads = (world: World) =>
     return ask.json({ url: world.keep(file), filename: file.name }, 201)
   })
 
-/** Pictures are shown by their address alone, without a session. */
+/** Pictures, and links that people have copied, open by their address alone, without a session. */
 export const media = (world: World) =>
   new Hono()
     .get('/equipment/:name', (ask) => {
@@ -48,6 +50,16 @@ export const media = (world: World) =>
       const picture = floorPlanPicture(ask.req.param('name'))
       if (!picture) throw notFound('平面图')
       return ask.body(picture, 200, { 'Content-Type': 'image/svg+xml' })
+    })
+    .get('/archives/:key/:name', (ask) => {
+      const orders = [...world.companies.values()].flatMap((company) => company.orders)
+      const order = orders.find(
+        (one) => one.completed_at && archiveAddress(one.work_order_id) === ask.req.path,
+      )
+      if (!order) throw notFound('文件')
+      const title = `Inspection ${order.work_order_id}`
+      const file = createPdf({ title, lines: [`Completed ${order.completed_at}`] })
+      return ask.body(file, 200, { 'Content-Type': 'application/pdf' })
     })
     .get('/uploads/:name', (ask) => {
       const name = ask.req.param('name')

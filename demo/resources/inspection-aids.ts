@@ -4,9 +4,9 @@ import { kinds } from '../data/kinds'
 import { languageMap, type Names } from '../data/names'
 import { daysAgo } from '../data/clock'
 import { find, need, readBody, Refusal, textOf, type Env } from '../http'
-import { createPdf } from '../pdf'
 import { addOrder } from '../new-order'
 import { groupFields } from '../data/orders'
+import { archiveAddress } from '../data/site-facts'
 import { orderOf } from './work-orders'
 
 const alerts = [
@@ -79,17 +79,7 @@ export const inspectionAids = () =>
       const { work_order_id, completed_at } = orderOf(ask)
       // It takes a moment to write.
       const isReady = completed_at && Date.now() - Date.parse(completed_at) > 5000
-      return ask.json(
-        isReady ? { archive: { pdf_url: `/api/v1/work-orders/${work_order_id}/archive.pdf` } } : {},
-      )
-    })
-    .get('/work-orders/:id/archive.pdf', (ask) => {
-      const { work_order_id, completed_at } = orderOf(ask)
-      const file = createPdf({
-        title: `Inspection ${work_order_id}`,
-        lines: [`Completed ${completed_at ?? '-'}`],
-      })
-      return ask.body(file, 200, { 'Content-Type': 'application/pdf' })
+      return ask.json(isReady ? { archive: { pdf_url: archiveAddress(work_order_id) } } : {})
     })
     .post('/work-orders/create-hierarchy', async (ask) => {
       need(ask, 'workorder:create')
