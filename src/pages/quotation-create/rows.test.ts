@@ -86,6 +86,15 @@ it('changes code, specification and price with the part, but no price that someb
   expect(row.unit_price).toBe('12')
 })
 
+it.each([
+  ['goes with the part when it was its own', 50, '9'],
+  ['stays when it was agreed on', 45, '45'],
+])('the price of a saved row %s', (_, unit_price, price) => {
+  const row = stored('1', { part_id: 'A', unit_price })
+  takePart(row, part('B', { unit_price: 9 }), part('A', { unit_price: 50 }))
+  expect(row.unit_price).toBe(price)
+})
+
 it('names what keeps a quotation from being saved, and reckons nothing false', async () => {
   await initLocale()
   await ensureTexts()

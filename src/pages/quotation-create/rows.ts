@@ -161,12 +161,19 @@ export function removeRow(
     )
 }
 
-/** What belonged to the part before it goes with it; a price that somebody typed stays. */
-export function takePart(row: QuotationEditorRow, part: SparePartOption): void {
+/** The first price that the part has: one of 0 hides the others. */
+const priceOf = (part?: SparePartOption) =>
+  typed(firstOf(part, ['current_cost', 'cost_price', 'unit_price'], 'present'), '')
+
+/**
+ * What belonged to the part before it goes with it; a price that somebody typed stays. `former` is that part, if it is
+ * known: a saved row doesn't tell where its price came from.
+ */
+export function takePart(row: QuotationEditorRow, part: SparePartOption, former?: SparePartOption): void {
   const isAnother = row.part_id !== part.spare_part_id
-  const isFree = typedNumber(row.unit_price) === 0 || row.unit_price === row.price_of_part
-  // The first price that the part has: one of 0 hides the others.
-  const price = typed(firstOf(part, ['current_cost', 'cost_price', 'unit_price'], 'present'), '')
+  const isFree =
+    typedNumber(row.unit_price) === 0 || [row.price_of_part, priceOf(former)].includes(row.unit_price)
+  const price = priceOf(part)
   Object.assign(row, {
     part_id: part.spare_part_id,
     part_code: firstText(part, ['part_no', 'part_code']) || (isAnother ? null : row.part_code),
