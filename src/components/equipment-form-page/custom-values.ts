@@ -79,8 +79,10 @@ function numberOf(value: unknown): number | undefined {
 export const isWrongNumber = ({ field_type }: FormField, value: unknown): boolean =>
   field_type === 'number' && !Number.isFinite(numberOf(value) ?? 0)
 
-export const sentValue = ({ field_type }: FormField, value: unknown) =>
-  field_type === 'number' ? numberOf(value) : field_type === 'boolean' ? Boolean(value) : value
+export function sentValue(field: FormField, value: unknown): unknown {
+  if (field.field_type === 'boolean') return Boolean(value)
+  return field.field_type === 'number' && !isWrongNumber(field, value) ? numberOf(value) : value
+}
 
 /**
  * Undefined when there is nothing to send. What nobody has touched goes back as it came (`had`), and so does what an older

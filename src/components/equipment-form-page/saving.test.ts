@@ -172,6 +172,24 @@ it('changes what its user has changed, and leaves what a colleague has changed s
   })
 })
 
+it('keeps nobody from a change because a number came as text, and changes that without a question', async () => {
+  api.getCustomFieldOptions.mockResolvedValue([{ field_code: 'span', label: 'Span', field_type: 'number' }])
+  stored = [{ ...crane, equipment_id: 'E-6', extra_attributes: { span: '12-15' } }]
+  const change = async (work: (form: EquipmentFormState) => void) => {
+    const form = await open('E-6')
+    work(form)
+    await form.submit()
+    close()
+    return stored[0]!.extra_attributes
+  }
+  const span = (value: string) => (form: EquipmentFormState) => form.hold(form.fields.value[0]!, value)
+  expect(await change((form) => (form.form.value.asset_number = 'A-6'))).toEqual({ span: '12-15' })
+  expect(stored[0]!.asset_number).toBe('A-6')
+  expect(await change(span('12-16'))).toEqual({ span: '12-15' })
+  expect(told()).toBe('Enter a valid number: Span')
+  expect(await change(span('13'))).toEqual({ span: 13 })
+})
+
 it('asks before it replaces what a colleague has written while the app was closed', async () => {
   stored = [{ ...crane, equipment_id: 'E-9', extra_attributes: { rail: '1', owner: 'Li' } }]
   const first = await open('E-9')

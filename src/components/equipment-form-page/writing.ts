@@ -92,6 +92,11 @@ export function useWriting(page: Page, editing: string, returnTo?: string) {
   /** Nobody has to name a brand to change something else. */
   const isNeeded = ({ required, field_code }: FormField) =>
     Boolean(required) && (isNew || field_code !== 'brand_type')
+  /** What came with the record, maybe from an import, keeps nobody from changing something else. */
+  const isWrong = (form: EquipmentForm, field: FormField) => {
+    const value = valueIn(form, field)
+    return isWrongNumber(field, value) && value !== attributesOf(record.value.value)[field.field_code]
+  }
 
   /** What keeps it from being saved, '' when nothing does. */
   function problemOf(written: EquipmentForm): string {
@@ -100,7 +105,7 @@ export function useWriting(page: Page, editing: string, returnTo?: string) {
     if (code.status.value === 'dup') return t('codeDuplicated')
     const missing = fields.value.filter((field) => isNeeded(field) && isEmpty(valueIn(written, field)))
     if (missing.length) return naming(t('extraRequired'), missing)
-    const wrong = fields.value.filter((field) => isWrongNumber(field, valueIn(written, field)))
+    const wrong = fields.value.filter((field) => isWrong(written, field))
     return wrong.length ? naming(t('numberInvalid'), wrong) : ''
   }
 
@@ -217,6 +222,7 @@ export function useWriting(page: Page, editing: string, returnTo?: string) {
     hold,
     isLocked,
     isNeeded,
+    isWrong: (field: FormField) => isWrong(form.value, field),
     problem: computed(() => problemOf(form.value)),
     open: (equipment?: Equipment) => writing.open(editing, equipment && formOf(equipment, locale), equipment),
   }
