@@ -1,7 +1,8 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { confirm, openQuestion } from '@/composables/asking/confirm'
-import { push } from '@/platform/screens/pages'
+import { emit } from '@/platform/bus'
+import { push, redirect } from '@/platform/screens/pages'
 import * as store from '@/platform/storage/store'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
 import { shownToast } from '@/platform/messages/toast'
@@ -29,7 +30,11 @@ vi.mock('@/utils/api', async (original) => ({
   updateWorkOrderStatus: vi.fn(),
   getUnreadNotificationCount: vi.fn(),
 }))
-vi.mock('@/platform/screens/pages', async (original) => ({ ...(await original<object>()), push: vi.fn() }))
+vi.mock('@/platform/screens/pages', async (original) => ({
+  ...(await original<object>()),
+  push: vi.fn(),
+  redirect: vi.fn(),
+}))
 const mocked = vi.mocked(api)
 
 let shown: TestScreen
@@ -85,6 +90,22 @@ it('says that a decision is being sent when its record is opened again, and offe
   answer({})
   await expect.poll(() => shown.wrapper.text()).toContain('审批操作已完成')
   expect(shownToast.value?.text).not.toContain('草稿')
+})
+
+it('opens a request anew that comes back to who has decided it, and stays where nobody has', async () => {
+  const tapNotice = async () => {
+    emit('top-notice-received', { title: '审批已退回', category: 'approval', record_id: 'R-1' })
+    await flushPromises()
+    await shown.wrapper.find('.top-notice button').trigger('click')
+    await flushPromises()
+  }
+  await tapNotice()
+  expect(redirect).not.toHaveBeenCalled()
+  mocked.decideApproval.mockResolvedValue({})
+  await button('通过').trigger('click')
+  await openQuestion.value!.answer(true)
+  await tapNotice()
+  expect(redirect).toHaveBeenCalledWith('approval-detail', { id: 'R-1' })
 })
 
 it('lets people decide while it is asked where to send a request back', async () => {
