@@ -131,10 +131,11 @@ export function usePaperActions<T>(paper: Paper, options: PaperActions<T>) {
       if (isDeleted.value) page.later(timeToRead, () => void leave())
     },
     exporting: pdf.busy,
-    exportPdf: (params: Record<string, string> = {}) =>
+    exportPdf: (name: string, params: Record<string, string> = {}) =>
       pdf.run({
         path: `${address}/export${query({ format: 'pdf', ...params })}`,
         title: t('exportPdf'),
+        name,
         texts: {
           401: 'common.sessionExpired',
           403: `${texts}.noPermissionExport`,

@@ -12,6 +12,8 @@ interface PdfExport {
   path: string
   /** What the preview is called. */
   title: string
+  /** What the report itself is called there: customers get it as a file of that name. The title unless given. */
+  name?: string
   /** Text keys by status; `other` is told of everything else. */
   texts?: Record<number | 'other', string>
 }
@@ -27,10 +29,10 @@ const usualTexts = {
 export function usePdfExport(isWanted: () => boolean) {
   const { busy, run } = useBusy()
 
-  async function fetchReport({ path, title, texts = usualTexts }: PdfExport): Promise<void> {
+  async function fetchReport({ path, title, name = title, texts = usualTexts }: PdfExport): Promise<void> {
     let file: LocalFile
     try {
-      file = await downloadWithRetry(buildApiUrl(path))
+      file = await downloadWithRetry(buildApiUrl(path), name)
       if (!isWanted()) return
       await push('pdf-preview', { filePath: file, title })
     } catch (error) {

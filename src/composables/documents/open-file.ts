@@ -21,7 +21,7 @@ type Accepted = 'exact' | '2xx'
 /** A file of the server's on this device, in one attempt. Other servers hear nothing of the session. */
 export async function fetchFile(
   address: string,
-  { ok = 'exact', ...options }: { ok?: Accepted } & Pick<DownloadOptions, 'signal' | 'until' | 'heard'> = {},
+  { ok = 'exact', ...options }: { ok?: Accepted } & Omit<DownloadOptions, 'url' | 'headers'> = {},
 ): Promise<LocalFile> {
   const url = resolveFileUrl(address)
   const { status, file } = await download({ url, headers: transferHeaders(url), ...options })
@@ -44,7 +44,7 @@ interface OpenFileTexts {
 /** Downloads a file and shows it; a failure is told. The back key ends the wait: nobody stands before a silent server. */
 export async function openFile(
   address: string,
-  { ok, title, ...texts }: OpenFileTexts & { ok?: Accepted; title?: string },
+  { ok, title, name = title, ...texts }: OpenFileTexts & { ok?: Accepted; title?: string; name?: string },
 ): Promise<boolean> {
   const waiting = new AbortController()
   const share = ref('')
@@ -55,7 +55,7 @@ export async function openFile(
   )
   let file: LocalFile | undefined
   try {
-    file = await fetchFile(address, { ok, signal: waiting.signal, heard })
+    file = await fetchFile(address, { ok, signal: waiting.signal, name, heard })
     try {
       await open(file, title)
     } catch (error) {

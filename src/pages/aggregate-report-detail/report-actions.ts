@@ -12,7 +12,7 @@ import { apiRequest } from '@/utils/api'
 import { translate } from '@/utils/i18n'
 import { can } from '@/utils/permissions'
 import { path } from '@/utils/server/address'
-import { readRecord } from '@/utils/server/replies'
+import { firstText, readRecord } from '@/utils/server/replies'
 import { RequestError } from '@/utils/server/request-error'
 import { log, readReport, type ShownReport } from './shown-report'
 
@@ -88,7 +88,7 @@ export function useReportActions(page: Page, shown: ShownReport) {
         busy: actions.exporting.value,
         busyText: t('exporting'),
         disabled: actions.isDeleted.value,
-        run: () => actions.exportPdf(),
+        run: () => actions.exportPdf(firstText(report.value.value, ['title', 'report_code'])),
       },
     ]
     const { recalc: mayRecalc, submit: maySubmit, delete: mayDelete } = rights.value

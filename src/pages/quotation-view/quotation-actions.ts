@@ -8,6 +8,7 @@ import { mayHandIn } from '@/composables/writing/drafts'
 import { push, redirect, type Page } from '@/platform/screens/pages'
 import { getCurrentLocale, translate } from '@/utils/i18n'
 import { can } from '@/utils/permissions'
+import { firstText } from '@/utils/server/replies'
 import { log, readQuotation, type ShownQuotation } from './shown-quotation'
 
 const t = (key: string) => translate(`quotationView.${key}`)
@@ -66,7 +67,10 @@ export function useQuotationActions(page: Page, shown: ShownQuotation) {
       busy: exporting,
       busyText: t('exporting'),
       disabled: actions.isDeleted.value,
-      run: () => actions.exportPdf({ locale: getCurrentLocale() }),
+      run: () =>
+        actions.exportPdf(firstText(quotation.value.value, ['title', 'quotation_code']), {
+          locale: getCurrentLocale(),
+        }),
     })
     if (isOpen.value) {
       offer('delete', {

@@ -99,8 +99,9 @@ export function useFavorites(host: OverlayHost, sop: Sop) {
         }),
     )
 
-  const openPdf = (id: string) =>
+  const openPdf = (id: string, name: string) =>
     openFile(path`/api/pdf-rag/documents/${id}/download`, {
+      name,
       busy: t('common.loading'),
       failed: text('pdfFailed'),
       status: { 403: text('pdfForbidden'), 404: text('pdfGone') },
@@ -125,7 +126,7 @@ export function useFavorites(host: OverlayHost, sop: Sop) {
         }),
       equipment: () => openEquipment(favorite),
       knowledge: () => openArticle(favorite),
-      pdf_document: () => openPdf(id),
+      pdf_document: () => openPdf(id, title),
     }
     if (isKnown(favorite.target_type)) await ways[favorite.target_type]()
     else toast(text('unsupported'))

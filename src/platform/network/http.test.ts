@@ -100,7 +100,10 @@ it.each([
   ['http://s/export', 'attachment; filename="a.pdf"', '', 'a.pdf'],
   ['http://s/export', `attachment; filename="x"; filename*=UTF-8''%E6%8A%A5%E5%91%8A.pdf`, '', '报告.pdf'],
   ['http://s/', '', '', 'file'],
-])('names the file of %s (%s)', (url, disposition, type, name) => {
+  ['http://s/export', '', 'application/pdf', '检测报告 2025.12.pdf', '检测报告 2025.12'],
+  ['http://s/export', 'attachment; filename="a.pdf"', 'application/pdf', 'a.pdf', '检测报告'],
+  ['http://s/1/download', '', 'image/jpeg', '铭牌.JPEG', '铭牌.JPEG'],
+])('names the file of %s (%s)', (url, disposition, type, name, shown = '') => {
   const headers = new Headers({ 'content-disposition': disposition, 'content-type': type })
-  expect(deliveredName({ url, headers })).toBe(name)
+  expect(deliveredName({ url, headers }, shown)).toBe(name)
 })

@@ -38,6 +38,8 @@ export interface DownloadOptions {
   signal?: AbortSignal
   /** Ends the download, and the file with it: see `create`. */
   until?: AbortSignal
+  /** What the file is called on the screen, for when the server's name can't be read. */
+  name?: string
   /** Hears how many bytes have come, and of how many; 0 when the server doesn't tell. */
   heard?(received: number, total: number): void
 }
@@ -125,7 +127,7 @@ function withoutContentType(headers: Record<string, string> = {}): Record<string
 
 /** `file` is '' unless the server delivered one (status 2xx). */
 export function download(options: DownloadOptions): Promise<{ status: number; file: LocalFile | '' }> {
-  const { url, headers, until, signal = until, heard } = options
+  const { url, headers, until, signal = until, name, heard } = options
   return exchange(url, { headers, signal }, async (reply, goOn) => {
     if (!reply.ok) return { status: reply.status, file: '' }
     const total = Number(reply.headers.get('content-length')) || 0
@@ -135,7 +137,7 @@ export function download(options: DownloadOptions): Promise<{ status: number; fi
       heard?.((size += part), total)
     })
     if (await isForeignPage(url, reply, content)) throw failure('network')
-    return { status: reply.status, file: await create(content, deliveredName(reply), { until }) }
+    return { status: reply.status, file: await create(content, deliveredName(reply, name), { until }) }
   })
 }
 
@@ -168,17 +170,22 @@ const extensionOfType: Record<string, string> = {
   'image/png': 'png',
   'image/webp': 'webp',
   'image/gif': 'gif',
+  'application/vnd.openxmlformats-officedocument.wordprocessingml.document': 'docx',
+  'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet': 'xlsx',
+  'application/vnd.openxmlformats-officedocument.presentationml.presentation': 'pptx',
 }
 
-/** The name that the server gives, else the address's, with an extension that tells what the file is. */
-export function deliveredName(reply: Pick<Response, 'url' | 'headers'>): string {
+/** The name that the server gives, else the one on the screen or the address's, with the extension of the file's type. */
+export function deliveredName(reply: Pick<Response, 'url' | 'headers'>, shown = ''): string {
   const disposition = reply.headers.get('content-disposition') ?? ''
   const encoded = /filename\*\s*=\s*[\w-]*'[^']*'([^;]+)/i.exec(disposition)?.[1]
   const plain = /filename\s*=\s*(?:"([^"]+)"|([^;]+))/i.exec(disposition)
   const last = new URL(reply.url || 'http://unknown/').pathname.split('/').at(-1)
-  const name = decodePart(encoded) || plain?.[1] || plain?.[2]?.trim() || decodePart(last) || 'file'
+  const name = decodePart(encoded) || plain?.[1] || plain?.[2]?.trim() || shown || decodePart(last) || 'file'
   const extension = extensionOfType[(reply.headers.get('content-type') ?? '').split(';')[0]!.trim()]
-  return /\.\w{1,5}$/.test(name) || !extension ? name : `${name}.${extension}`
+  // A title may end in ".12", too.
+  const hasIt = !extension || name.toLowerCase().replace(/jpeg$/, 'jpg').endsWith(`.${extension}`)
+  return hasIt ? name : `${name}.${extension}`
 }
 
 function decodePart(text = ''): string {

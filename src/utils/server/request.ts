@@ -67,18 +67,21 @@ const isPassing = ({ status, detail }: RequestError) =>
     ? isFailure(detail, 'timeout', 'network', 'failed')
     : status === 408 || status === 429 || status >= 500
 
-/** Downloads a file from an absolute address. A passing failure is tried once more, with a word to the user. */
-export async function downloadWithRetry(url: string): Promise<LocalFile> {
-  const headers = transferHeaders(url)
-  const first = await download(url, headers).catch((error: RequestError) => error)
+/**
+ * Downloads a file from an absolute address. A passing failure is tried once more, with a word to the user. `name` is what
+ * the file is called on the screen.
+ */
+export async function downloadWithRetry(url: string, name?: string): Promise<LocalFile> {
+  const options = { url, name, headers: transferHeaders(url) }
+  const first = await download(options).catch((error: RequestError) => error)
   if (typeof first === 'string') return first
   if (!isPassing(first)) throw first
   const end = loading(translate('request.retrying'))
-  return download(url, headers).finally(end)
+  return download(options).finally(end)
 }
 
-async function download(url: string, headers: Record<string, string>): Promise<LocalFile> {
-  const { status, file } = await http.download({ url, headers }).catch((error: unknown) => {
+async function download(options: http.DownloadOptions): Promise<LocalFile> {
+  const { status, file } = await http.download(options).catch((error: unknown) => {
     throw noReply(error, translate('request.downloadFailed'))
   })
   if (isSuccess(status) && file) return file

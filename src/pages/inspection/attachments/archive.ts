@@ -3,6 +3,7 @@ import { computed, ref } from 'vue'
 import { useBusy } from '@/composables/screen/busy'
 import { openFile } from '@/composables/documents/open-file'
 import { copy } from '@/platform/device/clipboard'
+import { titleOf } from '@/records/orders'
 import { path } from '@/utils/server/address'
 import { translate as t } from '@/utils/i18n'
 import { firstText } from '@/utils/server/replies'
@@ -49,6 +50,7 @@ export function useArchive({ current, order }: InspectionCore) {
       openFile(url.value, {
         ok: '2xx',
         title: t('inspection.archivePdf'),
+        name: order.value ? titleOf(order.value) : '',
         busy: t('inspection.downloading'),
         failed: t('inspection.downloadFailed'),
         cannotOpen: t('inspection.openFileFailed'),
