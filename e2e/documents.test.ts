@@ -32,7 +32,7 @@ test('a document is read, enlarged and handed to another app', async ({ page }) 
 
   const saving = page.waitForEvent('download')
   await page.getByRole('button', { name: '外部打开' }).tap()
-  expect((await saving).suggestedFilename()).toMatch(/^上锁挂牌作业规程-\d+\.pdf$/)
+  expect((await saving).suggestedFilename()).toBe('上锁挂牌作业规程.pdf')
   await preview(page).getByRole('button', { name: '返回' }).tap()
   await expect(preview(page)).toHaveCount(0)
 })

@@ -4,19 +4,19 @@ import { toast } from '@/platform/messages/toast'
 import { translate as t } from '@/utils/i18n'
 import { writeLog } from '@/utils/log'
 
-/** The copy's name: the time keeps copies of one document apart. */
-export function copyName(file: string, now: number): string {
+/** The copy goes to customers: phones tell copies of one document apart by themselves. */
+export function copyName(file: string): string {
   const name = nameOf(file)
     .replaceAll(/[\\/:*?"<>|]/g, '_')
     .replace(/\.pdf$/i, '')
-  return `${name || 'report'}-${now}.pdf`
+  return `${name || 'report'}.pdf`
 }
 
 /** Hands the document to another app; a failure is told. */
 export async function openInOtherApp(file: string): Promise<void> {
   if (!file) return toast(t('workorderDetail.reportPreviewFileMissing'))
   try {
-    await openElsewhere(file, copyName(file, Date.now()))
+    await openElsewhere(file, copyName(file))
   } catch (error) {
     writeLog('warn', 'pages/pdf-preview', '[PDF Preview] not opened elsewhere:', error)
     // "Something went wrong" says less than what it was about.

@@ -28,11 +28,11 @@ it('zooms from 0.7 to 4', () => {
 })
 
 it.each([
-  ['local://1/a:b.PDF', 'a_b-5.pdf'],
-  ['local://1/.pdf', 'report-5.pdf'],
-  ['local://1/点检 规程.pdf', '点检 规程-5.pdf'],
+  ['local://1/a:b.PDF', 'a_b.pdf'],
+  ['local://1/.pdf', 'report.pdf'],
+  ['local://1/点检 规程.pdf', '点检 规程.pdf'],
 ])('the copy of %s is called %s', (file, name) => {
-  expect(copyName(file, 5)).toBe(name)
+  expect(copyName(file)).toBe(name)
 })
 
 describe('usePageDrawing', () => {
