@@ -288,7 +288,7 @@ it('makes room for a photo on a full phone by what nobody needs, not by the list
   vi.unstubAllGlobals()
 })
 
-it('gives up inspections that the server has after a month, and on a full phone younger ones after the lists', async () => {
+it('gives up inspections that the server has after a month, and on a full phone after the lists those that nobody has looked at today', async () => {
   vi.stubGlobal('Blob', RealBlob)
   const photo = () => create(new Blob(['x']), 'crack.jpg', { keep: true })
   const inspect = async (order: string, data: object = {}, isSent = true) => {
@@ -306,11 +306,15 @@ it('gives up inspections that the server has after a month, and on a full phone 
   const unsent = await inspect('unsent', {}, false)
   await inspect('marked', { mark: { reason: 'locked' } })
   await offline.saveDraft('inspection_order', {}, 'inspection_order_EQ-1')
-  vi.useRealTimers()
+  await inspect('seen')
+  vi.setSystemTime(Date.now() + 29 * 86_400_000)
   const young = await inspect('young')
+  vi.useRealTimers()
+  await offline.saveSnapshot('seen', { workOrderId: 'seen' })
+  await inspect('today')
   await offline.dropOldInspections()
-  const needed = ['unsent', 'marked', 'order_EQ-1']
-  expect(await left()).toEqual([...needed, 'young'])
+  const needed = ['unsent', 'marked', 'order_EQ-1', 'seen']
+  expect(await left()).toEqual([...needed, 'young', 'today'])
   expect(await offline.hasSnapshot('old')).toBe(false)
   await expect(read(old, 'bytes')).rejects.toMatchObject({ kind: 'unavailable' })
 
@@ -322,10 +326,13 @@ it('gives up inspections that the server has after a month, and on a full phone 
   }
   put.mockImplementationOnce(full)
   await photo()
-  expect([await keptReply('tasks'), await left()]).toEqual([undefined, [...needed, 'young']])
+  expect([await keptReply('tasks'), await left()]).toEqual([undefined, [...needed, 'young', 'today']])
   put.mockImplementationOnce(full)
   await photo()
-  expect(await left()).toEqual(needed)
+  expect(await left()).toEqual([...needed, 'today'])
+  put.mockImplementationOnce(full)
+  await expect(photo()).rejects.toMatchObject({ kind: 'full' })
+  expect(await left()).toEqual([...needed, 'today'])
   await expect(read(young, 'bytes')).rejects.toMatchObject({ kind: 'unavailable' })
   expect(await read(unsent, 'bytes')).toHaveLength(1)
   vi.unstubAllGlobals()

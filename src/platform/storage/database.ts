@@ -87,7 +87,7 @@ export interface Place extends Owner {
   id: string
 }
 
-export interface Which {
+interface Which {
   /** Those stored last before this time, in ms. */
   before?: number
   most?: number

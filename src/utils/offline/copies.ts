@@ -7,8 +7,9 @@ import { writeLog } from '../log'
 import { currentOwner } from '../session/owner'
 import { cleanDataForStorage } from './storable'
 
-const week = 604_800_000
-const month = 30 * 86_400_000
+const day = 86_400_000
+const week = 7 * day
+const month = 30 * day
 
 const log = (level: 'log' | 'warn', text: string, ...parts: unknown[]) =>
   writeLog(level, 'utils/offline-storage', `[OfflineStorage] ${text}`, ...parts)
@@ -143,14 +144,17 @@ export const deleteSnapshot = (workOrderId: string, owner: Owner = currentOwner(
 const atOnce = 20
 
 /**
- * Drops inspections that the server has, the oldest first, each with its draft, snapshot and photos. One with answers that
- * it lacks stays, and so does a mark "not reachable", which is on this phone alone. Answers whether any went.
+ * Drops inspections that the server has and nobody has looked at for so long, the oldest first, each with its draft,
+ * snapshot and photos. One with answers that it lacks stays, and so does a mark "not reachable", which is on this phone
+ * alone. Answers whether any went.
  */
-async function dropInspections(which: database.Which): Promise<boolean> {
+async function dropInspections(age: number): Promise<boolean> {
+  const before = Date.now() - age
   const photos: string[] = []
   const drop = (kind: 'inspection_snapshot' | 'kalvio_drafts', prefix: string) =>
     database.removeOldest(kind, {
-      ...which,
+      before,
+      most: atOnce,
       async keep(open, { id, ...owner }) {
         const drafts = open('kalvio_drafts', owner)
         const draftId = prefix + id
@@ -158,6 +162,9 @@ async function dropInspections(which: database.Which): Promise<boolean> {
         const order = draftId.replace('inspection_', '')
         const { mark } = (draft?.data ?? {}) as { mark?: { reason: string } }
         if (draft && (draft.type !== 'inspection' || !draft.syncedToServer || mark?.reason)) return true
+        if (draft && draft.timestamp >= before) return true
+        // The old ones have gone: somebody has looked at this one since.
+        if (kind === 'kalvio_drafts' && (await open(snapshots, owner).has(order))) return true
         // What the database had refused stands beside it.
         if (store.get(`inspection_draft_${order}`)) return true
         photos.push(...database.filesIn(JSON.stringify(draft ?? '')))
@@ -175,14 +182,11 @@ async function dropInspections(which: database.Which): Promise<boolean> {
 }
 
 /** Nobody looks at them any more, and each return to the app would read them all. */
-export function dropOldInspections(): Promise<boolean> {
-  const before = Date.now() - month
-  return inPortions(() => dropInspections({ before, most: atOnce }))
-}
+export const dropOldInspections = (): Promise<boolean> => inPortions(() => dropInspections(month))
 
 /**
  * A full device gives up first what nobody needs: photos that were sent, copies that have expired and old inspections. Then
- * go lists, and at last younger inspections.
+ * go lists, and at last younger inspections, but none of today's: they may be needed in a cellar.
  */
 database.whenFull(
   async () =>
@@ -191,5 +195,5 @@ database.whenFull(
     (await dropOldInspections()) ||
     // A week leaves hundreds, most of them small.
     (await database.removeOldest(lists, { most: 10 * atOnce })) > 0 ||
-    dropInspections({ most: atOnce }),
+    dropInspections(day),
 )
