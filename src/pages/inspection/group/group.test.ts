@@ -23,6 +23,7 @@ import { openInspection } from '../opening'
 import { readQuery } from '../query'
 import { createGroup, type Group } from './group'
 import GroupDrawer from './GroupDrawer.vue'
+import { prefetchSnapshot } from './loading'
 
 vi.mock('@/utils/api', async (original) => ({
   ...(await original<object>()),
@@ -94,6 +95,22 @@ describe('the orders of a group', () => {
   ])('a draft of %j tells %j', (items, expected) => {
     expect(statusFromDraft(items)).toEqual(expected)
   })
+})
+
+it('fetches a checklist ahead again after a day, and leaves what else the phone knows of the order', async () => {
+  const owner = currentOwner()
+  const findings = ['a crack']
+  const snapshot = { workOrderId: 'AHEAD', workOrder: null, checklist: [{}], findings }
+  vi.mocked(api.getWorkOrderChecklist).mockResolvedValue([{ item_id: 1, max: 60 }])
+  for (const [hours, checklist] of [
+    [23, [{}]],
+    [25, [{ max: 60 }]],
+  ] as const) {
+    const savedAt = new Date(Date.now() - hours * 3_600_000).toISOString()
+    await OfflineStorage.saveSnapshot('AHEAD', { ...snapshot, savedAt }, owner)
+    await prefetchSnapshot(child('AHEAD'), owner)
+    expect(await OfflineStorage.getSnapshot('AHEAD', owner)).toMatchObject({ checklist, findings })
+  }
 })
 
 it('a group opened without a network gets the orders that this phone had never seen', async () => {

@@ -11,7 +11,7 @@ import { openingTime } from '../opening'
 import { loadDraft } from '../saving/draft-store'
 import { askServerDraft } from '../saving/sending'
 import { log } from '../log'
-import { saveInspectionSnapshot } from '../saving/snapshot'
+import { getInspectionSnapshot, saveInspectionSnapshot } from '../saving/snapshot'
 import { isBatchWorkOrderServerDone, newChild, statusFromDraft, type Child } from './child'
 
 export const keepCopies = (orders: WorkOrder[]) =>
@@ -97,13 +97,16 @@ export async function readDraftState(child: Child, owner: Owner): Promise<Partia
   return { na, ...(isKnown(found) && found) }
 }
 
+const day = 86_400_000
+
 /** Fetches a checklist ahead: in the cellar there may be no network. */
 export async function prefetchSnapshot({ id, record }: Child, owner: Owner): Promise<void> {
-  if (!record || (await OfflineStorage.hasSnapshot(id, owner))) return
+  const kept = await getInspectionSnapshot(id, owner)
+  if (!record || (kept && Date.now() - Date.parse(kept.savedAt) < day)) return
   const checklist = readChecklist(await getWorkOrderChecklist(id))
   const savedAt = new Date().toISOString()
   await saveInspectionSnapshot(
-    { workOrderId: id, workOrder: record, checklist, savedAt, prefetched: true },
+    { workOrder: record, ...kept, workOrderId: id, checklist, savedAt, prefetched: true },
     owner,
   )
 }
