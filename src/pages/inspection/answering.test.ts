@@ -5,10 +5,13 @@ import * as store from '@/platform/storage/store'
 import { shownToast } from '@/platform/messages/toast'
 import { newScreen, stack } from '@/platform/screens/pages'
 import { mountScreen, type TestScreen } from '@/platform/test-screen'
+import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import { currentOwner } from '@/utils/session/owner'
+import { readChecklist } from './checklist/reading'
 import inspection from './inspection.vue'
 import { changeDraft, loadDraft } from './saving/draft-store'
+import { saveInspectionSnapshot } from './saving/snapshot'
 
 /** The whole screen, as somebody fills it in. */
 const api = vi.hoisted(() => ({
@@ -122,6 +125,37 @@ it('shows what a colleague enters in an item, but for the field with the cursor'
   await remark.setValue('有油污')
   await remark.trigger('focusout')
   await vi.waitFor(() => expect(remark.element.value.split('\n').toSorted()).toEqual(['已停机', '有油污']))
+})
+
+it('judges by a limit that was lowered since the phone had kept it, once the network is back and the field is left', async () => {
+  const [workOrderId, type, title] = [`WO-${number + 1}`, 'numeric', '电机温度']
+  const checklist = readChecklist([{ item_id: 1, type, title, max: 80 }])
+  await saveInspectionSnapshot({ workOrderId, workOrder: null, checklist, savedAt: '' }, currentOwner())
+  api.getWorkOrder.mockRejectedValue(new RequestError('no network'))
+  await open({ type, title, max: 60 })
+  await tap('备注')
+  await itemIn(0).get('textarea.remark').setValue('有油')
+  const input = itemIn(0).get<HTMLInputElement>('input')
+  await input.trigger('focusin')
+  await input.setValue('70')
+  api.getWorkOrder.mockResolvedValue({ status: 'in-progress' })
+  dispatchEvent(new Event('online'))
+  const sent = (verdict: string) =>
+    vi.waitFor(() =>
+      expect(api.saveChecklistDraft.mock.lastCall?.[1].checklist).toMatchObject([
+        { result_value: '70', remark: '有油', verdict },
+      ]),
+    )
+  await sent('normal')
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(chosen()).toEqual(['正常'])
+  await input.trigger('focusout')
+  await vi.advanceTimersByTimeAsync(3000)
+  // A group is submitted with what the server has.
+  await sent('replace')
+  expect(chosen()).toEqual(['更换'])
+  expect(itemIn(0).get('input').element).toBe(input.element)
+  expect(input.element.value).toBe('70')
 })
 
 it('shows a remark that is being typed as nothing else, also in the plain list', async () => {

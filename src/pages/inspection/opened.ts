@@ -81,6 +81,10 @@ async function inBackground<T>(
   }
 }
 
+/** Its checklist may have changed since it was opened. */
+export const readAgain = (inspection: Inspection): Promise<unknown> =>
+  readInspection(inspection).catch((error: unknown) => log('not read again:', inspection.id, error))
+
 export interface SendOptions {
   /** Looks also when the server has had everything: somebody else's draft may have taken its place. */
   again?: boolean
@@ -105,7 +109,12 @@ export async function sendAnswers(
     const isUnsent = inspection.unsent || Boolean(inspection.state.mark?.reason)
     if (inspection.readOnly || !(isUnsent || again)) return 'nothing'
     if (isUnsent && (await meetCompletion(id, owner))) return 'late'
-    return inspection.send()
+    const how = await inspection.send()
+    const { isOld, writing, submitting } = inspection.state
+    // Whoever writes in an item leaves it first.
+    if (!isOld || (writing && !submitting)) return how
+    await readAgain(inspection)
+    return inspection.unsent ? inspection.send() : how
   }
   const stored = await loadDraft(id, owner)
   if (!stored || (stored.synced && !again)) return 'nothing'

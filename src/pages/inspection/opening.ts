@@ -92,6 +92,7 @@ async function fromPhone(inspection: Inspection): Promise<Opened | null> {
   const { id, owner, state } = inspection
   // What is on the screen is newer than what was stored of it.
   if (state.phase === 'ready') return {}
+  state.isOld = true
   const snapshot = (await getInspectionSnapshot(id, owner)) ?? (await snapshotOfDraft(inspection))
   if (!snapshot?.checklist.length) return null
   const answer = { order: snapshot.workOrder, items: snapshot.checklist, server: undefined }
@@ -113,6 +114,8 @@ export async function readInspection(inspection: Inspection): Promise<Opened> {
     within(openingTime, draft).catch(() => undefined),
   ])
   const opened = await adopt(inspection, { order, items, server })
+  // The item in which somebody writes has stayed as it was.
+  inspection.state.isOld = inspection.state.writing !== null
   // One that was too slow to be waited for still fills what is open.
   if (server === undefined) void draft.then((found) => found && inspection.merge(found))
   return opened

@@ -42,6 +42,8 @@ export interface InspectionState {
   mark: Mark | undefined
   /** Somebody is writing in it: what colleagues have entered there shows when they leave it. */
   writing: { item: ChecklistItem; part: Written } | null
+  /** Its checklist, or an item of it, is as the phone had kept it: a limit may have been lowered since. */
+  isOld: boolean
   /** On its way to being completed: what was entered now would not go with it. */
   submitting: boolean
   /** The checks on site that were passed. */
@@ -120,6 +122,7 @@ export function createInspection(
     items: [],
     mark: undefined,
     writing: null,
+    isOld: false,
     submitting: false,
     passed: {},
     savedAt: '',
@@ -135,12 +138,15 @@ export function createInspection(
   let answers: Answers[] = []
   /** What the server is known to have, by item. */
   let sent = new Map<string, Entries | undefined>()
+  /** The verdicts in its draft follow from an older checklist. */
+  let isOutdated = false
   /** Changes that aren't on the phone yet. */
   let unkept = 0
 
   const reason = () => state.mark?.reason ?? ''
+  const verdicts = () => state.items.map(({ verdict }) => verdict).join('')
   const lacksNews = () =>
-    itemKeys(state.items).some((key, at) => hasNews(sent.get(key), state.items[at]!._entries))
+    isOutdated || itemKeys(state.items).some((key, at) => hasNews(sent.get(key), state.items[at]!._entries))
 
   function enter(): void {
     if (!readOnly.value && answers.filter((each) => each.enter()).length) touch()
@@ -278,6 +284,7 @@ export function createInspection(
     const isNews = lacksNews()
     if (isNews) {
       await sendServerDraft(id, owner, stored)
+      isOutdated = false
       for (const [key, item] of byKey(stored.draft.checklist)) sent.set(key, item._entries as Entries)
     }
     const how = left()
@@ -358,6 +365,7 @@ export function createInspection(
       const order = isLate ? { work_order_id: id, ...answered, is_completed: true } : answered
       const isFinished = isFinishedOrder(order)
       if (isFinished) Object.assign(state, { mark: undefined, writing: null })
+      const judged = state.phase === 'ready' && state.isOld ? verdicts() : undefined
       const before = new Map(
         itemKeys(state.items).map((key, at) => [key, [state.items[at], answers[at]] as const]),
       )
@@ -365,14 +373,16 @@ export function createInspection(
       state.items = items.map((fresh, at) => {
         const [item] = earlier[at]!
         // One that is on the screen stays the same: somebody may be writing in it, or stand in front of the camera.
-        if (!item || item === state.writing?.item) return item ?? fresh
+        if (!item || writtenIn(item)) return item ?? fresh
         const _entries = isFinished ? {} : meet(fresh._entries ?? {}, item._entries ?? {})
         return Object.assign(item, unanswered, fresh, { _entries })
       })
-      answers = state.items.map((item, at) =>
-        item === state.writing?.item ? earlier[at]![1]! : answersTo(item, here),
-      )
+      answers = state.items.map((item, at) => (writtenIn(item) ? earlier[at]![1]! : answersTo(item, here)))
       Object.assign(state, { order, failure: undefined, phase: 'ready' })
+      if (judged !== undefined) {
+        draw()
+        isOutdated ||= judged !== verdicts()
+      }
       if (stored && !isFinished) takeStored(stored.draft, stored.synced)
       if (server !== undefined) inspection.merge(server)
       draw()

@@ -127,7 +127,8 @@ export function useInspectionCore(): InspectionCore {
       workOrderId: id,
       workOrder: state.order,
       checklist: current.value!.checklist(),
-      savedAt: new Date().toISOString(),
+      // An old checklist is to be fetched anew.
+      savedAt: state.isOld ? '' : new Date().toISOString(),
     }
     await saveInspectionSnapshot(snapshot, owner)
   }
@@ -234,7 +235,11 @@ export function useInspectionCore(): InspectionCore {
 
     write(item, part) {
       for (const { state } of inspections.values()) {
-        if (state.writing?.item === item) state.writing = null
+        if (state.writing?.item === item) {
+          state.writing = null
+          // Its checklist has waited for that.
+          if (state.isOld) pause.begin()
+        }
         if (part && state.items.includes(item)) state.writing = { item, part }
       }
     },

@@ -129,12 +129,18 @@ describe('a submission', () => {
     expect(checklist).toMatchObject([{ photo_urls: ['/rope.jpg', '/hook.jpg'] }])
   })
 
-  it('keeps everything when it is refused, and says why', async () => {
+  it('keeps everything when it is refused, says why, and asks for what the checklist has got since', async () => {
+    api.getWorkOrder.mockResolvedValue({ status: 'in-progress' })
+    api.getWorkOrderChecklist.mockResolvedValue([
+      { item_id: 1, type: 'text' },
+      { item_id: 2, type: 'signature' },
+    ])
     api.completeWorkOrderChecklist.mockRejectedValue(new RequestError('检查人签名未完成', 422))
     const { told, draft } = await submit()
     expect(told).toBe('检查人签名未完成')
     expect(draft?.draft.checklist).toMatchObject([{ result_value: '好' }])
     expect([inspection.readOnly, inspection.state.submitting]).toEqual([false, false])
+    await vi.waitFor(() => expect(inspection.state.items).toMatchObject([{ result_value: '好' }, {}]))
   })
 
   it.each([

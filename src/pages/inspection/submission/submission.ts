@@ -17,7 +17,7 @@ import type { ChecklistItem } from '../checklist/item'
 import { buildSubmitChecklistPayload } from '../checklist/payload'
 import { getItemPhotos, hasPendingInspectionPhotos, isWaitingPhoto } from '../checklist/photo'
 import type { InspectionCore } from '../screen'
-import { meetCompletion, meetRefusal, sendAnswers } from '../opened'
+import { meetCompletion, meetRefusal, readAgain, sendAnswers } from '../opened'
 import { isFinishedOrder, type Inspection } from '../order'
 import { loadDraft } from '../saving/draft-store'
 import { askServerDraft } from '../saving/sending'
@@ -124,10 +124,12 @@ export function useSubmission({ current }: InspectionCore, obstacle: Obstacle) {
       // Where the session has ended, the sign-in screen says so, and the network is not the cause.
       if (status === 401) return
       if (await meetRefusal(id, owner, error)) await tellCompleted(inspection, hours)
-      else
+      else {
         showSizedToast(
           status ? failureText(error, t('inspection.submitFailedLater')) : t('inspection.submitFailed'),
         )
+        if (isRefusal(status)) void readAgain(inspection)
+      }
     } finally {
       state.submitting = false
     }
