@@ -11,7 +11,7 @@ export const plainDigits = (text: string): string =>
     .trim()
     .replace(/^[—−–ー]/, '-')
     .replace('。', '.')
-    .replace(/^(-?0(?=,\d)|[^.,]*(?=,\d{0,2}(?!\d))),(?!.*[.,]\d)/, '$1.')
+    .replace(/^(-?0|[^.,]*(?=,\d{0,2}(?!\d))),(?!.*[.,]\d)/, '$1.')
 
 /** Some phones offer no minus beside the digits: below zero, somebody needs all keys. */
 export const isTemperature = (unit?: string | null): boolean => /℃|℉|° ?[CF]|摄氏/i.test(unit ?? '')
