@@ -12,7 +12,7 @@ interface PdfExport {
   path: string
   /** What the preview is called. */
   title: string
-  /** What the report itself is called there: customers get it as a file of that name. The title unless given. */
+  /** What customers get the file as; the title unless given. */
   name?: string
   /** Text keys by status; `other` is told of everything else. */
   texts?: Record<number | 'other', string>

@@ -67,10 +67,7 @@ const isPassing = ({ status, detail }: RequestError) =>
     ? isFailure(detail, 'timeout', 'network', 'failed')
     : status === 408 || status === 429 || status >= 500
 
-/**
- * Downloads a file from an absolute address. A passing failure is tried once more, with a word to the user. `name` is what
- * the file is called on the screen.
- */
+/** Downloads a file from an absolute address. A passing failure is tried once more, with a word to the user. */
 export async function downloadWithRetry(url: string, name?: string): Promise<LocalFile> {
   const options = { url, name, headers: transferHeaders(url) }
   const first = await download(options).catch((error: RequestError) => error)

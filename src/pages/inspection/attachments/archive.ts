@@ -50,7 +50,7 @@ export function useArchive({ current, order }: InspectionCore) {
       openFile(url.value, {
         ok: '2xx',
         title: t('inspection.archivePdf'),
-        name: order.value ? titleOf(order.value) : '',
+        name: titleOf(order.value!),
         busy: t('inspection.downloading'),
         failed: t('inspection.downloadFailed'),
         cannotOpen: t('inspection.openFileFailed'),
