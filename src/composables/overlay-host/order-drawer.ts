@@ -155,14 +155,14 @@ export function useOrderDrawer(options: OrderDrawerOptions) {
   async function show(
     row: OrderRecord,
     isFetched = fetches.includes(isGroup(row) ? 'group' : 'order'),
-    from?: string,
+    orderId?: string,
   ): Promise<void> {
     if (isFetched && !idOf(row)) return tellMissing()
     const card =
       isFetched && isGroup(row)
         ? placeholderGroup(row.hierarchy_group_id, groupTitle(row, { plan: true }), row)
         : row
-    focus = from
+    focus = orderId
     await open(card, isFetched)
   }
 
