@@ -200,7 +200,15 @@ describe('measured values', () => {
     }
     for (const value of ['1,200', '1,200.5', '9..5', '1.2.3', '9.5.', '.'])
       expect([value, ...asks(value)]).toEqual([value, false, '「项」请输入数值'])
-    const readable = ['1200', '5 mm，略有磨损', '>500 MΩ', '12.5,12.3,12.4', '380,381,379', '102,98,101']
+    const readable = [
+      '1200',
+      '5 mm，略有磨损',
+      '>500 MΩ',
+      '12.5,12.3',
+      '12.5,12.3,12.4',
+      '380,381,379',
+      '102,98,101',
+    ]
     expect(readable.filter((value) => !asks(value)[0])).toEqual([])
     asks('1,200')
     setVerdict(item, 'na')
