@@ -10,7 +10,7 @@ export const plainDigits = (text: string): string =>
     .normalize('NFKC')
     .trim()
     .replace(/^[—−–ー]/, '-')
-    .replace('。', '.')
+    .replaceAll('。', '.')
     .replace(/^(-?0|[^.,]*(?=,\d{0,2}(?!\d))),(?!.*[.,]\d)/, '$1.')
 
 /** Some phones offer no minus beside the digits: below zero, somebody needs all keys. */

@@ -198,7 +198,7 @@ describe('measured values', () => {
       item.result_value = value
       return [isItemCompleted(item), ...getSubmitBlockReasons([item])]
     }
-    for (const value of ['1,200', '1,200.5', '9..5', '1.2.3', '9.5.', '.'])
+    for (const value of ['1,200', '1,200.5', '9..5', '9。。5', '1.2.3', '9.5.', '.'])
       expect([value, ...asks(value)]).toEqual([value, false, '「项」请输入数值'])
     const readable = [
       '1200',
