@@ -118,7 +118,11 @@ it('a group opened without a network gets the orders that this phone had never s
   await OfflineStorage.cacheWorkOrders([orders[1]!])
   const wanted = { workOrderId: '', isBatch: true, groupId: 'G-1', groupName: '', workOrderIds: [] }
   const group = createGroup(wanted, currentOwner(), () => undefined)
-  vi.mocked(api.getGroupWorkOrders).mockRejectedValueOnce(new api.RequestError('no network'))
+  const noNetwork = new api.RequestError('no network')
+  vi.mocked(api.getGroupWorkOrders).mockRejectedValueOnce(noNetwork).mockRejectedValueOnce(noNetwork)
+  // Opened from the other one, it doesn't begin with this one.
+  const fromOther = createGroup({ ...wanted, workOrderId: 'W-1' }, currentOwner(), () => undefined)
+  expect(await fromOther.load()).toBe('W-1')
   await group.load()
   expect(group.children.map(({ id }) => id)).toEqual(['W-2'])
   vi.mocked(api.getGroupWorkOrders).mockResolvedValue(orders)

@@ -137,6 +137,9 @@ export function createGroup(
         let found: Child[] = []
         if (workOrderIds.length) found = await Promise.all(workOrderIds.map((id) => loadChild(id, renew)))
         else if (groupId) ({ found, isPart } = await loadGroup(groupId, add))
+        // Where the phone has never seen the one to begin with, another would take its answers.
+        if (isPart && workOrderId && !found.some(({ id }) => id === workOrderId))
+          found.push(newChild(workOrderId, null))
         children.splice(0, children.length, ...withoutCancelled(found))
       } catch (error) {
         writeLog('error', 'pages/inspection', '[Inspection] group not loaded:', groupId, error)
