@@ -5,7 +5,7 @@ const isUp = ref(false)
 export const isKeyboardUp = readonly(isUp)
 
 const isLow = ref(false)
-/** Somebody writes on a phone on its side: the bars at the foot of a screen give way to the field. */
+/** Somebody writes on a phone on its side: the bars around its content give way to the field. */
 export const isLittleLeft = readonly(isLow)
 
 /** The body is what the keyboard leaves of the screen, and everything stands in it: screens, sheets, questions. */
