@@ -7,6 +7,7 @@ import { RequestError } from '@/utils/api'
 import { ensureTexts } from '@/utils/i18n'
 import type { InspectionCore } from '../screen'
 import { OfflineStorage } from '@/utils/offline-storage'
+import { readChecklist } from '../checklist/reading'
 import { newChild } from '../group/child'
 import { createInspection, type Inspection } from '../order'
 import { changeDraft, forgetOrder, loadDraft } from '../saving/draft-store'
@@ -30,10 +31,10 @@ beforeEach(async () => {
   vi.mocked(confirm).mockResolvedValueOnce('').mockResolvedValue(false)
 })
 
-async function submit(states = ['in-progress', 'DISPATCHED', 'completed'], na = '') {
+async function submit(states = ['in-progress', 'DISPATCHED', 'completed'], na = '', draft_completed = true) {
   const children = reactive(
     states.map((status, at) => ({
-      ...newChild(`${at + 1}`, { status, equipment_name: `机${at + 1}`, draft_completed: true } as never),
+      ...newChild(`${at + 1}`, { status, equipment_name: `机${at + 1}`, draft_completed } as never),
       na,
     })),
   )
@@ -157,4 +158,12 @@ it("tells a success at once, and then which hours hold when a colleague's submis
   expect(shownToast.value?.text).toBe('装备组提交成功（3/3）')
   answer({ status: 'completed', actual_hours: '2.00' })
   await vi.waitFor(() => expect(shownToast.value?.text).toBe('装备组提交成功（3/3） · 工时记录为 2.00 h'))
+})
+
+it('tells what an order lacks by a limit that was lowered, and blames no colleague', async () => {
+  const limited = [{ item_id: 1, type: 'numeric', title: '电机温度', max: 60, value: 70, verdict: 'replace' }]
+  const inspection = createInspection('1', owner)
+  inspection.show(null, readChecklist(limited))
+  opened.set('1', inspection)
+  expect((await submit(['in-progress'], '', false)).told).toBe('✗ 机1\n• 「电机温度」需要更换时必须上传照片')
 })

@@ -23,6 +23,7 @@ import {
 import { keepCopies } from '../group/loading'
 import { meetRefusal } from '../opened'
 import { isFinishedOrder } from '../order'
+import { missingIn } from '../checklist/completeness'
 import type { ChecklistItem } from '../checklist/item'
 import { log } from '../log'
 import { formatGroupSubmitError } from './group-errors'
@@ -92,6 +93,7 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
 
   /** Every answer of the group has to be on the server before it looks. */
   async function sendAll(): Promise<Result | null> {
+    const marked = group.children.filter(({ na }) => na)
     // One that turns out to be cancelled leaves the group on the way.
     for (const [at, { id, record, na }] of group.children.slice().entries()) {
       settled.value = at
@@ -115,9 +117,12 @@ export function useGroupSubmission({ wanted, group, settle, find, current }: Ins
         return { ...problem, error: failureText(error, problem.error) }
       }
     }
-    // A colleague has got to one that is marked here, and isn't through yet.
     const open = group.children.find((child) => !isBatchWorkOrderDone(child))
-    return open ? { work_order_id: open.id, success: false, error: t('inspection.openElsewhere') } : null
+    if (!open) return null
+    // A limit was lowered since, or a colleague has got to one that is marked here and isn't through yet.
+    const items = marked.includes(open) ? [] : (find(open.id)?.state.items ?? [])
+    const errors = missingIn(items, { optional: true }).map(({ reason }) => reason)
+    return { work_order_id: open.id, success: false, errors, error: t('inspection.openElsewhere') }
   }
 
   async function accept(id: string): Promise<void> {
