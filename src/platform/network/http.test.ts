@@ -103,6 +103,8 @@ it.each([
   ['http://s/export', '', 'application/pdf', '检测报告 2025.12.pdf', '检测报告 2025.12'],
   ['http://s/export', 'attachment; filename="a.pdf"', 'application/pdf', 'a.pdf', '检测报告'],
   ['http://s/1/download', '', 'image/jpeg', '铭牌.JPEG', '铭牌.JPEG'],
+  ['http://s/1.jpeg', '', '', '1.jpeg'],
+  ['http://s/12.pdf', 'attachment', 'application/octet-stream', '检测报告 2025.12.pdf', '检测报告 2025.12'],
 ])('names the file of %s (%s)', (url, disposition, type, name, shown = '') => {
   const headers = new Headers({ 'content-disposition': disposition, 'content-type': type })
   expect(deliveredName({ url, headers }, shown)).toBe(name)

@@ -180,13 +180,17 @@ export function deliveredName(reply: Pick<Response, 'url' | 'headers'>, shown = 
   const disposition = reply.headers.get('content-disposition') ?? ''
   const encoded = /filename\*\s*=\s*[\w-]*'[^']*'([^;]+)/i.exec(disposition)?.[1]
   const plain = /filename\s*=\s*(?:"([^"]+)"|([^;]+))/i.exec(disposition)
-  const last = new URL(reply.url || 'http://unknown/').pathname.split('/').at(-1)
-  const name = decodePart(encoded) || plain?.[1] || plain?.[2]?.trim() || shown || decodePart(last) || 'file'
-  const extension = extensionOfType[(reply.headers.get('content-type') ?? '').split(';')[0]!.trim()]
+  const given = decodePart(encoded) || plain?.[1] || plain?.[2]?.trim()
+  const last = decodePart(new URL(reply.url || 'http://unknown/').pathname.split('/').at(-1))
+  const name = given || shown || last || 'file'
+  const type = (reply.headers.get('content-type') ?? '').split(';')[0]!.trim()
+  // Some servers call whatever people have uploaded an "octet-stream": its address tells what it is.
+  const ending = extensionOfType[type] ?? (given ? undefined : endingOf(last))
   // A title may end in ".12", too.
-  const hasIt = !extension || name.toLowerCase().replace(/jpeg$/, 'jpg').endsWith(`.${extension}`)
-  return hasIt ? name : `${name}.${extension}`
+  return !ending || endingOf(name) === ending ? name : `${name}.${ending}`
 }
+
+const endingOf = (name: string) => /\.(\w{1,5})$/.exec(name.toLowerCase())?.[1]?.replace('jpeg', 'jpg')
 
 function decodePart(text = ''): string {
   try {
