@@ -288,7 +288,7 @@ it('makes room for a photo on a full phone by what nobody needs, not by the list
   vi.unstubAllGlobals()
 })
 
-it('gives up inspections that the server has after a month, and on a full phone after the lists those that nobody has looked at today', async () => {
+it('gives up inspections that the server has after a month, and on a full phone those that nobody has looked at today, but no lists for a photo', async () => {
   vi.stubGlobal('Blob', RealBlob)
   const photo = () => create(new Blob(['x']), 'crack.jpg', { keep: true })
   const inspect = async (order: string, data: object = {}, isSent = true) => {
@@ -326,13 +326,15 @@ it('gives up inspections that the server has after a month, and on a full phone 
   }
   put.mockImplementationOnce(full)
   await photo()
-  expect([await keptReply('tasks'), await left()]).toEqual([undefined, [...needed, 'young', 'today']])
-  put.mockImplementationOnce(full)
-  await photo()
   expect(await left()).toEqual([...needed, 'today'])
   put.mockImplementationOnce(full)
   await expect(photo()).rejects.toMatchObject({ kind: 'full' })
   expect(await left()).toEqual([...needed, 'today'])
+  // In a cellar the lists lead to the inspections.
+  expect(await keptReply('tasks')).toBeDefined()
+  put.mockImplementationOnce(full)
+  await offline.saveSnapshot('today', { workOrderId: 'today' })
+  expect(await keptReply('tasks')).toBeUndefined()
   await expect(read(young, 'bytes')).rejects.toMatchObject({ kind: 'unavailable' })
   expect(await read(unsent, 'bytes')).toHaveLength(1)
   vi.unstubAllGlobals()

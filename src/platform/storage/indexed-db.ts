@@ -137,10 +137,10 @@ export async function transact<T>(
   }
 }
 
-type MakeRoom = () => Promise<boolean>
+type MakeRoom = (tables: Table[]) => Promise<boolean>
 let makeRoom: MakeRoom = async () => false
 
-/** What to give up when the device is full. Answers whether something went. */
+/** What to give up when the device is full, by the tables that need room. Answers whether something went. */
 export function whenFull(free: MakeRoom): void {
   makeRoom = free
 }
@@ -168,7 +168,7 @@ export async function store<T>(
   try {
     return await transact('readwrite', tables, work)
   } catch (error) {
-    if (tries > 1 && isFull(error) && (await makeRoom())) return store(tables, work, tries - 1)
+    if (tries > 1 && isFull(error) && (await makeRoom(tables))) return store(tables, work, tries - 1)
     throw error instanceof DOMException ? failure(isFull(error) ? 'full' : 'failed', error) : error
   }
 }

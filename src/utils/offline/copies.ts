@@ -189,11 +189,11 @@ export const dropOldInspections = (): Promise<boolean> => inPortions(() => dropI
  * go lists, and at last younger inspections, but none of today's: they may be needed in a cellar.
  */
 database.whenFull(
-  async () =>
+  async (tables) =>
     (await removeUnused()) ||
     (await cleanExpiredCache()) ||
     (await dropOldInspections()) ||
-    // A week leaves hundreds, most of them small.
-    (await database.removeOldest(lists, { most: 10 * atOnce })) > 0 ||
+    // A week leaves hundreds, most of them small: a photo would take them all, and nothing led to an inspection any more.
+    (!tables.includes('files') && (await database.removeOldest(lists, { most: 10 * atOnce })) > 0) ||
     dropInspections(day),
 )
