@@ -186,14 +186,15 @@ export const dropOldInspections = (): Promise<boolean> => inPortions(() => dropI
 
 /**
  * A full device gives up first what nobody needs: photos that were sent, copies that have expired and old inspections. Then
- * go lists, and at last younger inspections, but none of today's: they may be needed in a cellar.
+ * go lists, though not for a photo, which would take them all: they lead to the inspections. At last go younger inspections,
+ * but none of today's: they may be needed in a cellar.
  */
 database.whenFull(
   async (tables) =>
     (await removeUnused()) ||
     (await cleanExpiredCache()) ||
     (await dropOldInspections()) ||
-    // A week leaves hundreds, most of them small: a photo would take them all, and nothing led to an inspection any more.
+    // A week leaves hundreds, most of them small.
     (!tables.includes('files') && (await database.removeOldest(lists, { most: 10 * atOnce })) > 0) ||
     dropInspections(day),
 )
