@@ -8,7 +8,7 @@ import { ensureTexts } from '@/utils/i18n'
 import { OfflineStorage } from '@/utils/offline-storage'
 import { currentOwner } from '@/utils/session/owner'
 import { todayYmd } from '@/utils/text/format'
-import { selectOption, setVerdict } from './checklist/answers'
+import { checkNumericValue, selectOption, setVerdict } from './checklist/answers'
 import { newChild } from './group/child'
 import { readDraftState } from './group/loading'
 import { changeMark, loadDraft } from './saving/draft-store'
@@ -280,6 +280,9 @@ describe('sending', () => {
 
     api.uploadWorkOrderFile.mockResolvedValue({ data: { file_path: '/media/a.jpg' } })
     api.getChecklistDraft.mockRejectedValue(new RequestError('no draft', 404))
+    api.saveChecklistDraft.mockImplementationOnce(async (_, draft) => {
+      api.getChecklistDraft.mockResolvedValueOnce(JSON.parse(JSON.stringify(draft)))
+    })
     expect(await sendAnswers(id, owner)).toBe('sent')
     expect(await sendAnswers(id, owner)).toBe('nothing')
     const again = await open()
@@ -391,6 +394,20 @@ describe('sending', () => {
       if (how === 'open') await leaveInspection(first)
     },
   )
+})
+
+it('sends what was entered before the app was closed by the limits of today, though nobody opens it again', async () => {
+  const limited = (max: number) => ({ items: [{ item_id: 1, type: 'numeric', max }] })
+  api.getWorkOrderChecklist.mockResolvedValue(limited(80))
+  const first = await open()
+  first.state.items[0]!.result_value = '70'
+  checkNumericValue(first.state.items[0]!)
+  await first.close()
+  api.getWorkOrderChecklist.mockResolvedValue(limited(60))
+  expect(await sendAnswers(id, owner)).toBe('sent')
+  const verdicts = api.saveChecklistDraft.mock.calls.map(([, { checklist }]) => checklist[0].verdict)
+  expect(verdicts).toEqual(['normal', 'replace'])
+  expect((await loadDraft(id, owner))?.draft.checklist).toMatchObject([{ result_value: '70', max: 60 }])
 })
 
 it('shows in the profile what was entered for an order that is gone, and sends it should that be back', async () => {

@@ -85,6 +85,17 @@ async function inBackground<T>(
 export const readAgain = (inspection: Inspection): Promise<unknown> =>
   readInspection(inspection).catch((error: unknown) => log('not read again:', inspection.id, error))
 
+/** Sends first: then an old checklist is read again, and what was entered is judged by the new one. */
+async function sendAndRead(inspection: Inspection): Promise<Sending> {
+  const how = await inspection.send()
+  const { isOld, writing, submitting } = inspection.state
+  // Whoever writes in an item leaves it first.
+  if (!isOld || (writing && !submitting)) return how
+  await readAgain(inspection)
+  // What waits for a better network goes with the next try.
+  return how !== 'waiting' && inspection.unsent ? inspection.send() : how
+}
+
 export interface SendOptions {
   /** Looks also when the server has had everything: somebody else's draft may have taken its place. */
   again?: boolean
@@ -109,12 +120,7 @@ export async function sendAnswers(
     const isUnsent = inspection.unsent || Boolean(inspection.state.mark?.reason)
     if (inspection.readOnly || !(isUnsent || again)) return 'nothing'
     if (isUnsent && (await meetCompletion(id, owner))) return 'late'
-    const how = await inspection.send()
-    const { isOld, writing, submitting } = inspection.state
-    // Whoever writes in an item leaves it first.
-    if (!isOld || (writing && !submitting)) return how
-    await readAgain(inspection)
-    return inspection.unsent ? inspection.send() : how
+    return sendAndRead(inspection)
   }
   const stored = await loadDraft(id, owner)
   if (!stored || (stored.synced && !again)) return 'nothing'
@@ -127,8 +133,10 @@ export async function sendAnswers(
     // Somebody else may have got to an order that was marked without a look at its checklist.
     if (items.length) hidden.show(workOrder, items, { stored })
     else await openInspection(hidden)
+    // A group is submitted also with orders that nobody opens again.
+    hidden.state.isOld = !stored.synced
     if (refused) tryRefusedPhotosAgain(hidden.state.items)
-    return hidden.send()
+    return sendAndRead(hidden)
   })
 }
 
