@@ -7,6 +7,7 @@ import { isItemCompleted } from './completeness'
 import { answersTo, entriesIn, leftOut, type Answers } from './entering'
 import { isPhotoPart } from './entries'
 import type { ChecklistItem } from './item'
+import { lateAnswer } from './late-answer'
 import { harmOf, isText, saidBy, type Written } from './parts'
 import { readChecklistItem } from './reading'
 
@@ -208,4 +209,10 @@ it('tells what came too late for a submitted item', () => {
   const missing = (fields: object) => Object.keys(leftOut(answers.plain(), read(fields)))
   expect(missing({ verdict: 'normal', value: '正常' })).toEqual(['value', 'verdict', 'photo:1'])
   expect(missing({ verdict: 'wear', value: 'oil\ncrack' })).toEqual(['photo:1'])
+
+  const told = () => lateAnswer(answers.plain(), undefined)[0]!.text
+  expect(told()).toMatch(/crack.* · \d{4}-\d\d-\d\d \d\d:\d\d$/)
+  // An older app has told no times.
+  item._entries = entriesIn({ value: 'crack' }, read({}), false)
+  expect(told()).toMatch(/crack$/)
 })

@@ -9,6 +9,8 @@ import { partOf, standing } from './entries'
 import { getInspectionItemName, type ChecklistItem } from './item'
 import { translateOption } from './labels'
 
+const day = 86_400_000
+
 /**
  * "Emergency stop: Abnormal · doesn't cut the power · Photos: 1 · 2026-12-20 16:25", in the user's words; none when all of
  * it got in.
@@ -27,6 +29,8 @@ export function lateAnswer(item: ChecklistItem, submitted: ChecklistItem | undef
   if (!words.length) return []
   // It may become a note days later.
   const times = standing(item._entries ?? {}).map(([key, { at }]) => (partOf(key) in late ? at : 0))
-  words.push(formatTime(Math.max(...times), 'minute'))
+  const at = Math.max(...times)
+  // A draft without entries tells only which came first.
+  if (at > day) words.push(formatTime(at, 'minute'))
   return [{ text: labelled(getInspectionItemName(item), words.join(' · ')), photos }]
 }
