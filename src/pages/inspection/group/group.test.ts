@@ -97,19 +97,26 @@ describe('the orders of a group', () => {
   })
 })
 
-it('fetches a checklist ahead again after a day, and leaves what else the phone knows of the order', async () => {
+it('fetches a checklist ahead again after a day, or once somebody has submitted it, and leaves what else the phone knows of the order', async () => {
   const owner = currentOwner()
   const findings = ['a crack']
-  const snapshot = { workOrderId: 'AHEAD', workOrder: null, checklist: [{}], findings }
+  const snapshot = {
+    workOrderId: 'AHEAD',
+    workOrder: { status: 'in-progress', contact: 'Li' },
+    checklist: [{}],
+    findings,
+  }
   vi.mocked(api.getWorkOrderChecklist).mockResolvedValue([{ item_id: 1, max: 60 }])
-  for (const [hours, checklist] of [
-    [23, [{}]],
-    [25, [{ max: 60 }]],
+  for (const [hours, status, checklist] of [
+    [23, 'in-progress', [{}]],
+    [25, 'in-progress', [{ max: 60 }]],
+    [1, 'completed', [{ max: 60 }]],
   ] as const) {
     const savedAt = new Date(Date.now() - hours * 3_600_000).toISOString()
     await OfflineStorage.saveSnapshot('AHEAD', { ...snapshot, savedAt }, owner)
-    await prefetchSnapshot(child('AHEAD'), owner)
-    expect(await OfflineStorage.getSnapshot('AHEAD', owner)).toMatchObject({ checklist, findings })
+    await prefetchSnapshot(child('AHEAD', { status }), owner)
+    const workOrder = { status, contact: 'Li' }
+    expect(await OfflineStorage.getSnapshot('AHEAD', owner)).toMatchObject({ checklist, findings, workOrder })
   }
 })
 

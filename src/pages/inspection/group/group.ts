@@ -92,6 +92,9 @@ export function createGroup(
     Object.assign(child, { complete: fresh.complete, status: fresh.status }, found)
   }
 
+  const fetchAhead = (child: Child) =>
+    prefetchSnapshot(child, owner).catch((error: unknown) => log('not fetched ahead:', child.id, error))
+
   /** Nobody inspects a cancelled one. It also goes when the phone's copy has shown it as open. */
   function withoutCancelled(found: readonly Child[]): Child[] {
     const isCancelled = ({ record }: Child) => lifecycleStatus.is(record?.status, 'cancelled')
@@ -121,6 +124,7 @@ export function createGroup(
     const isOpen = find(id) && !isFinishedOrder(record)
     const taken = isOpen ? sendQuietly(id, owner, { again: true }) : settleFinished(child)
     void taken.then(() => readAgain(id))
+    if (isFinishedOrder(record)) void fetchAhead(child)
   }
 
   return {
@@ -182,9 +186,7 @@ export function createGroup(
       }
       for (const child of closed) {
         if (!system.online()) return
-        await prefetchSnapshot(child, owner).catch((error: unknown) =>
-          log('not fetched ahead:', child.id, error),
-        )
+        await fetchAhead(child)
       }
     },
 

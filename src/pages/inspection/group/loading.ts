@@ -8,6 +8,7 @@ import { within } from '@/utils/within'
 import { reasonOf } from '../checklist/not-reached'
 import { readChecklist } from '../checklist/reading'
 import { openingTime } from '../opening'
+import { isFinishedOrder } from '../order'
 import { loadDraft } from '../saving/draft-store'
 import { askServerDraft } from '../saving/sending'
 import { log } from '../log'
@@ -102,11 +103,20 @@ const day = 86_400_000
 /** Fetches a checklist ahead: in the cellar there may be no network. */
 export async function prefetchSnapshot({ id, record }: Child, owner: Owner): Promise<void> {
   const kept = await getInspectionSnapshot(id, owner)
-  if (!record || (kept && Date.now() - Date.parse(kept.savedAt) < day)) return
+  // Whoever opened it as it was before somebody submitted it would inspect it once more.
+  const isSubmitted = isFinishedOrder(record) && !isFinishedOrder(kept?.workOrder ?? null)
+  if (!record || (kept && !isSubmitted && Date.now() - Date.parse(kept.savedAt) < day)) return
   const checklist = readChecklist(await getWorkOrderChecklist(id))
   const savedAt = new Date().toISOString()
   await saveInspectionSnapshot(
-    { workOrder: record, ...kept, workOrderId: id, checklist, savedAt, prefetched: true },
+    {
+      ...kept,
+      workOrder: { ...kept?.workOrder, ...record },
+      workOrderId: id,
+      checklist,
+      savedAt,
+      prefetched: true,
+    },
     owner,
   )
 }
