@@ -185,6 +185,9 @@ it('keeps nobody from a change because a number came as text, and changes that w
   const span = (value: string) => (form: EquipmentFormState) => form.hold(form.fields.value[0]!, value)
   expect(await change((form) => (form.form.value.asset_number = 'A-6'))).toEqual({ span: '12-15' })
   expect(stored[0]!.asset_number).toBe('A-6')
+  // A mere tap into the field takes the blanks of an import.
+  stored[0]!.extra_attributes = { span: '12-15 ' }
+  expect(await change(span('12-15'))).toEqual({ span: '12-15' })
   expect(await change(span('12-16'))).toEqual({ span: '12-15' })
   expect(told()).toBe('Enter a valid number: Span')
   expect(await change(span('13'))).toEqual({ span: 13 })

@@ -95,7 +95,9 @@ export function useWriting(page: Page, editing: string, returnTo?: string) {
   /** What came with the record, maybe from an import, keeps nobody from changing something else. */
   const isWrong = (form: EquipmentForm, field: FormField) => {
     const value = valueIn(form, field)
-    return isWrongNumber(field, value) && value !== attributesOf(record.value.value)[field.field_code]
+    const had = attributesOf(record.value.value)[field.field_code]
+    // Leaving the field takes the outer blanks.
+    return isWrongNumber(field, value) && String(value).trim() !== String(had).trim()
   }
 
   /** What keeps it from being saved, '' when nothing does. */
