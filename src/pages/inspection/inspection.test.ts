@@ -492,7 +492,9 @@ it('takes a mark away when a colleague had got there, and keeps one that was set
     await sendAnswers(id, owner, { again: true })
     return (await loadDraft(id, owner))?.draft.mark?.reason
   }
+  api.getWorkOrderChecklist.mockClear()
   expect(await mark()).toBe('')
+  expect(api.getWorkOrderChecklist).toHaveBeenCalledOnce()
   expect(await stored()).toEqual(['seen', '', ''])
   expect(await mark()).toBe('设备停在高处')
 })

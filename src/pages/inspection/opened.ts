@@ -131,10 +131,11 @@ export async function sendAnswers(
   if (!items.length && !again) return 'nothing'
   return inBackground(id, owner, async (hidden) => {
     // Somebody else may have got to an order that was marked without a look at its checklist.
-    if (items.length) hidden.show(workOrder, items, { stored })
-    else await openInspection(hidden)
-    // A group is submitted also with orders that nobody opens again.
-    hidden.state.isOld = !stored.synced
+    if (items.length) {
+      hidden.show(workOrder, items, { stored })
+      // A group is submitted also with orders that nobody opens again.
+      hidden.state.isOld = !stored.synced
+    } else await openInspection(hidden)
     if (refused) tryRefusedPhotosAgain(hidden.state.items)
     return sendAndRead(hidden)
   })
