@@ -1,6 +1,6 @@
 import { Blob as RealBlob } from 'node:buffer'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { create, read } from '@/platform/device/files'
+import { create, noteSent, read } from '@/platform/device/files'
 import * as database from '@/platform/storage/database'
 import * as store from '@/platform/storage/store'
 import type { OfflineRequest } from '@/types'
@@ -265,12 +265,12 @@ it('keeps the latest copy of a record for a week', async () => {
   expect(await offline.getCachedWorkOrder('1')).toMatchObject({ title: 'new' })
 })
 
-it('makes room for a photo on a full phone by what nobody needs, not by the lists for a cellar', async () => {
+it('makes room for a photo on a full phone by what nobody needs and what the server has, not by the lists for a cellar', async () => {
   // The database in memory copies only real ones.
   vi.stubGlobal('Blob', RealBlob)
   const addPhoto = () => create(new Blob(['x']), 'crack.jpg', { keep: true })
   vi.useFakeTimers({ now: Date.now() - 604_900_000, toFake: ['Date'] })
-  const sent = await addPhoto()
+  const unused = await addPhoto()
   await offline.cacheWorkOrders([{ work_order_id: 'expired' }])
   vi.useRealTimers()
   keepReply('tasks', ['WO-1'])
@@ -282,8 +282,20 @@ it('makes room for a photo on a full phone by what nobody needs, not by the list
   }
   put.mockImplementationOnce(full).mockImplementationOnce(full)
   await addPhoto()
-  await expect(read(sent, 'bytes')).rejects.toMatchObject({ kind: 'unavailable' })
+  await expect(read(unused, 'bytes')).rejects.toMatchObject({ kind: 'unavailable' })
   expect(await offline.getCachedWorkOrder('expired')).toBeNull()
+
+  const [waiting, sent, unnoted] = [await addPhoto(), await addPhoto(), await addPhoto()]
+  await offline.saveDraft('inspection', [waiting, sent, unnoted], 'today')
+  await noteSent(sent)
+  expect(await read(sent, 'bytes')).toHaveLength(1)
+  put.mockImplementationOnce(full)
+  await noteSent(unnoted)
+  await expect(read(unnoted, 'bytes')).rejects.toMatchObject({ kind: 'unavailable' })
+  put.mockImplementationOnce(full)
+  await addPhoto()
+  await expect(read(sent, 'bytes')).rejects.toMatchObject({ kind: 'unavailable' })
+  expect(await read(waiting, 'bytes')).toHaveLength(1)
   expect(await keptReply('tasks')).toMatchObject({ value: ['WO-1'] })
   vi.unstubAllGlobals()
 })

@@ -5,7 +5,17 @@ import { add, asDataUrl, blobOf, nameOf, remove } from '../storage/file-addresse
 import { push, whenTopCloses } from '../screens/pages'
 import { preview } from '../screens/picture-view'
 
-export { asDataUrl, blobOf, isLocal, nameOf, remove, removeUnused, url } from '../storage/file-addresses'
+export {
+  asDataUrl,
+  blobOf,
+  isLocal,
+  nameOf,
+  noteSent,
+  remove,
+  removeSent,
+  removeUnused,
+  url,
+} from '../storage/file-addresses'
 
 export function read(file: string, as: 'bytes'): Promise<Uint8Array<ArrayBuffer>>
 export function read(file: string, as: 'base64'): Promise<string>

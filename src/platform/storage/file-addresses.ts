@@ -9,10 +9,11 @@ import { storedTexts } from './store'
 interface KeptFile {
   data: ArrayBuffer
   type?: string
-  /** Milliseconds. */
+  /** Milliseconds; `sent` once the server has it, too. */
   created: number
 }
 
+const sent = 0
 const unusedAfter = 86_400_000
 /** An empty picture, until the device has found the real one. */
 const blank = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
@@ -139,6 +140,12 @@ export async function remove(file: string): Promise<void> {
   if (!id.startsWith(passing)) await removeAll([id])
 }
 
+async function giveUp(ids: readonly string[]): Promise<boolean> {
+  for (const id of ids) forget(id)
+  if (ids.length) await removeAll(ids)
+  return ids.length > 0
+}
+
 /**
  * Removes files that nothing stored names any more, and answers whether any went: old ones, and those of `dropped` records.
  * Reads neither files nor records.
@@ -153,7 +160,21 @@ export async function removeUnused(dropped: readonly string[] = []): Promise<boo
     const isNamed = await Promise.all(ids.map((id) => answer(named.getKey(id))))
     return ids.filter((id, at) => isNamed[at] === undefined && !texts.some((text) => text.includes(id)))
   })
-  for (const id of unused) forget(id)
-  if (unused.length) await removeAll(unused)
-  return unused.length > 0
+  return giveUp(unused)
 }
+
+/** Notes that the server has the file, too. A device that is too full for that gives it up. */
+export const noteSent = (file: string): Promise<void> =>
+  transact('readwrite', ['files'], async (transaction) => {
+    const files = transaction.objectStore('files')
+    const kept = await answer<KeptFile | undefined>(files.get(idOf(file)))
+    if (kept) await answer(files.put({ ...kept, created: sent }, idOf(file)))
+  }).catch(() => remove(file))
+
+/** Removes files that the server has, the oldest first, and answers whether any went. */
+export const removeSent = async (most: number): Promise<boolean> =>
+  giveUp(
+    await transact('readonly', ['files'], (transaction) =>
+      answer(transaction.objectStore('files').index('age').getAllKeys(sent, most) as IDBRequest<string[]>),
+    ),
+  )

@@ -1,5 +1,5 @@
 /** Copies of what the server knows: with them orders open without a network. */
-import { removeUnused } from '@/platform/device/files'
+import { removeSent, removeUnused } from '@/platform/device/files'
 import * as database from '@/platform/storage/database'
 import * as store from '@/platform/storage/store'
 import type { Equipment, Owner, WorkOrder } from '@/types'
@@ -185,15 +185,16 @@ async function dropInspections(age: number): Promise<boolean> {
 export const dropOldInspections = (): Promise<boolean> => inPortions(() => dropInspections(month))
 
 /**
- * A full device gives up first what nobody needs: photos that were sent, copies that have expired and old inspections. Then
- * go lists, though not for a photo, which would take them all: they lead to the inspections. At last go younger inspections,
- * but none of today's: they may be needed in a cellar.
+ * A full device gives up first what nobody needs: unused files, copies that have expired and old inspections. Then go
+ * photos that the server has, and lists, though not for a photo, which would take them all: they lead to the inspections.
+ * At last go younger inspections, but none of today's: they may be needed in a cellar.
  */
 database.whenFull(
   async (tables) =>
     (await removeUnused()) ||
     (await cleanExpiredCache()) ||
     (await dropOldInspections()) ||
+    (await removeSent(atOnce)) ||
     // A week leaves hundreds, most of them small.
     (!tables.includes('files') && (await database.removeOldest(lists, { most: 10 * atOnce })) > 0) ||
     dropInspections(day),

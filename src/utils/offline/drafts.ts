@@ -98,7 +98,10 @@ export const changeKept = <T>(id: string, edit: (data: T) => T, owner: Owner): P
   database.change(async (open) => {
     const drafts = open(kind, owner)
     const draft = await drafts.get(id)
-    if (draft) await drafts.put(id, { ...draft, data: cleanDataForStorage(edit(draft.data as T)) })
+    if (!draft) return
+    const data = edit(draft.data as T)
+    // What stays the same needs no room.
+    if (data !== draft.data) await drafts.put(id, { ...draft, data: cleanDataForStorage(data) })
   })
 
 export async function deleteDraft(id: string, owner: Owner = currentOwner()): Promise<void> {

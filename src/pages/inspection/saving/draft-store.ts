@@ -211,7 +211,8 @@ export async function noteLost(orderId: string, owner: Owner, isLost: boolean): 
     ...(mark?.reason ? [{ text: mark.reason, photos: [] }] : []),
     ...checklist.flatMap((item) => lateAnswer(item as ChecklistItem, undefined)),
   ]
-  const note = (draft: InspectionDraft) => ({ ...draft, lost: isLost ? answersIn(draft) : undefined })
+  const note = (draft: InspectionDraft) =>
+    isLost || draft.lost ? { ...draft, lost: isLost ? answersIn(draft) : undefined } : draft
   await OfflineStorage.changeKept(idOf(orderId), note, owner).catch((error: unknown) =>
     log('not noted whether the order is lost:', orderId, error),
   )

@@ -1,5 +1,5 @@
 /** Sends photos and signatures that still lie on this phone, one after the other. */
-import { nameOf } from '@/platform/device/files'
+import { nameOf, noteSent } from '@/platform/device/files'
 import { getWorkOrderAttachments, uploadWorkOrderFile } from '@/utils/api'
 import { findFile } from '@/utils/offline/pictures'
 import { isRefusal, kindOf, statusOf } from '@/utils/server/failure'
@@ -9,6 +9,7 @@ import type { WorkOrderFileKind } from '@/types'
 import type { ChecklistItem, ItemPhoto } from '../checklist/item'
 import { log } from '../log'
 import {
+  isUploadedInspectionPhoto,
   isWaitingPhoto,
   isWaitingSignature,
   originOf,
@@ -90,6 +91,8 @@ async function uploadPhoto(
   // Meanwhile it may have been deleted, or others taken.
   item.photos = item.photos.map((each) => (originOf(each) === file ? after : each))
   syncInspectionItemPhotoState(item)
+  if (isUploadedInspectionPhoto(after))
+    await noteSent(file).catch((error: unknown) => log('not noted as sent:', orderId, error))
 }
 
 async function uploadSignature(
