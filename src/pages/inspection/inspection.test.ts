@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { nameOf } from '@/platform/device/files'
+import { create, nameOf, removeSent } from '@/platform/device/files'
 import * as store from '@/platform/storage/store'
 import type { WorkOrder } from '@/types'
 import { RequestError } from '@/utils/api'
@@ -11,7 +11,7 @@ import { todayYmd } from '@/utils/text/format'
 import { checkNumericValue, selectOption, setVerdict } from './checklist/answers'
 import { newChild } from './group/child'
 import { readDraftState } from './group/loading'
-import { changeMark, loadDraft } from './saving/draft-store'
+import { changeMark, loadDraft, noteLost } from './saving/draft-store'
 import { createInspection } from './order'
 import { enterInspection, leaveInspection, sendAnswers } from './opened'
 import { openInspection } from './opening'
@@ -272,9 +272,10 @@ describe('sending', () => {
   it('counts as sent only with its pictures, which wait for the network and not for a refusal', async () => {
     const inspection = await open()
     const [item] = inspection.state.items
-    item!.photos = [{ url: 'local://1/a.jpg' }]
+    item!.photos = [{ url: await create(new Blob(['x']), 'a.jpg', { keep: true }) }]
     api.uploadWorkOrderFile.mockImplementation(lost)
     expect(await inspection.send()).toBe('waiting')
+    expect(await removeSent(1)).toBe(false)
     expect(api.saveChecklistDraft).not.toHaveBeenCalled()
     await inspection.close()
 
@@ -283,8 +284,15 @@ describe('sending', () => {
     api.saveChecklistDraft.mockImplementationOnce(async (_, draft) => {
       api.getChecklistDraft.mockResolvedValueOnce(JSON.parse(JSON.stringify(draft)))
     })
+    const put = vi.spyOn(IDBObjectStore.prototype, 'put')
     expect(await sendAnswers(id, owner)).toBe('sent')
     expect(await sendAnswers(id, owner)).toBe('nothing')
+    // A full phone may give it up, and not before the draft has its address.
+    const records = put.mock.calls.map(([record]) => record)
+    const named = records.findIndex((record) => record.text?.includes('"url":"/media/a.jpg"'))
+    expect([named, records.findIndex(({ created }) => created === 0)]).toEqual([0, 1])
+    put.mockRestore()
+    expect(await removeSent(1)).toBe(true)
     const again = await open()
     expect(again.state.items[0]!.photo_urls).toEqual(['/media/a.jpg'])
 
@@ -483,6 +491,14 @@ it.each(['open', 'closed'])(
     if (how === 'open') await leaveInspection(inspection)
   },
 )
+
+it('stores a draft again only when its order gets lost or is found: a full phone has no room for the same once more', async () => {
+  await changeMark(id, owner, '设备停在高处', null)
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put')
+  for (const isLost of [false, true, false, false]) await noteLost(id, owner, isLost)
+  expect(put).toHaveBeenCalledTimes(2)
+  put.mockRestore()
+})
 
 it('takes a mark away when a colleague had got there, and keeps one that was set all the same', async () => {
   const seen = { ...text(1, 'seen'), _entries: { 'value colleague': { at: 1, says: 'seen' } } }

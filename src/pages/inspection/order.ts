@@ -260,7 +260,7 @@ export function createInspection(
     next = undefined
     await photosReady
     if (!isOpen() || !state.items.length) return 'nothing'
-    const { failure } = await uploadWaiting(id, state.items)
+    const { failure } = await uploadWaiting(id, state.items, save)
     if (failure) {
       const stored = await store()
       if (stored) await noteSent(id, owner, stored, photosWait)
@@ -408,7 +408,7 @@ export function createInspection(
     },
 
     upload() {
-      const result = sending.then(() => photosReady).then(() => uploadWaiting(id, state.items))
+      const result = sending.then(() => photosReady).then(() => uploadWaiting(id, state.items, save))
       sending = result.catch(() => {})
       return result
     },

@@ -186,8 +186,8 @@ export const dropOldInspections = (): Promise<boolean> => inPortions(() => dropI
 
 /**
  * A full device gives up first what nobody needs: unused files, copies that have expired and old inspections. Then go
- * photos that the server has, and lists, though not for a photo, which would take them all: they lead to the inspections.
- * At last go younger inspections, but none of today's: they may be needed in a cellar.
+ * photos that the server has. Then go lists, but not to make room for a photo, which would take them all: they lead to the
+ * inspections. At last go younger inspections, but none of today's: they may be needed in a cellar.
  */
 database.whenFull(
   async (tables) =>

@@ -9,8 +9,6 @@ import { partOf, standing } from './entries'
 import { getInspectionItemName, type ChecklistItem } from './item'
 import { translateOption } from './labels'
 
-const day = 86_400_000
-
 /**
  * "Emergency stop: Abnormal · doesn't cut the power · Photos: 1 · 2026-12-20 16:25", in the user's words; none when all of
  * it got in.
@@ -30,7 +28,7 @@ export function lateAnswer(item: ChecklistItem, submitted: ChecklistItem | undef
   // It may become a note days later.
   const times = standing(item._entries ?? {}).map(([key, { at }]) => (partOf(key) in late ? at : 0))
   const at = Math.max(...times)
-  // A draft without entries tells only which came first.
-  if (at > day) words.push(formatTime(at, 'minute'))
+  // A draft without entries tells no times: they count from 1.
+  if (at > 1e9) words.push(formatTime(at, 'minute'))
   return [{ text: labelled(getInspectionItemName(item), words.join(' · ')), photos }]
 }

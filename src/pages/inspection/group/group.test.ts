@@ -278,6 +278,10 @@ it('a group that was filled in here ends when a colleague submits it, also the o
     expect(open.readOnly).toBe(true)
   })
   expect(group.children.map(({ record }) => record?.status)).toEqual(['completed', 'completed'])
+  // A cellar shows it so, too.
+  await vi.waitFor(async () =>
+    expect(await OfflineStorage.getSnapshot('F-2', open.owner)).toMatchObject({ workOrder: { status } }),
+  )
   await leaveInspection(open)
 })
 

@@ -9,7 +9,6 @@ import type { WorkOrderFileKind } from '@/types'
 import type { ChecklistItem, ItemPhoto } from '../checklist/item'
 import { log } from '../log'
 import {
-  isUploadedInspectionPhoto,
   isWaitingPhoto,
   isWaitingSignature,
   originOf,
@@ -61,6 +60,7 @@ async function uploadPhoto(
   photo: ItemPhoto,
   done: Uploads,
   listed: () => Promise<unknown>,
+  save: () => Promise<unknown>,
 ): Promise<void> {
   const file = originOf(photo)
   const name = photo.name || nameOf(file)
@@ -91,8 +91,10 @@ async function uploadPhoto(
   // Meanwhile it may have been deleted, or others taken.
   item.photos = item.photos.map((each) => (originOf(each) === file ? after : each))
   syncInspectionItemPhotoState(item)
-  if (isUploadedInspectionPhoto(after))
-    await noteSent(file).catch((error: unknown) => log('not noted as sent:', orderId, error))
+  if (after.upload_failed) return
+  // The phone may give the file up from here on: whoever opens the draft again needs its new address.
+  await save()
+  await noteSent(file).catch((error: unknown) => log('not noted as sent:', orderId, error))
 }
 
 async function uploadSignature(
@@ -114,14 +116,18 @@ async function uploadSignature(
 }
 
 /** Of the order's own items, also when another order is on the screen by then. */
-export async function uploadWaiting(orderId: string, items: readonly ChecklistItem[]): Promise<Uploads> {
+export async function uploadWaiting(
+  orderId: string,
+  items: readonly ChecklistItem[],
+  save: () => Promise<unknown>,
+): Promise<Uploads> {
   const done: Uploads = { uploaded: 0, refused: 0 }
   let files: Promise<unknown> | undefined
   const listed = () => (files ??= readFiles(orderId))
   for (const item of items) {
     for (const photo of item.photos.filter(isWaitingPhoto)) {
       // One after the other: together they would be too much for a weak network.
-      await uploadPhoto(orderId, item, photo, done, listed)
+      await uploadPhoto(orderId, item, photo, done, listed, save)
     }
     if (isWaitingSignature(item)) await uploadSignature(orderId, item, done, listed)
   }
