@@ -1,6 +1,6 @@
 import { Blob as RealBlob } from 'node:buffer'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { create, noteSent, read } from '@/platform/device/files'
+import { create, markSent, read } from '@/platform/device/files'
 import * as database from '@/platform/storage/database'
 import * as store from '@/platform/storage/store'
 import type { OfflineRequest } from '@/types'
@@ -287,10 +287,10 @@ it('makes room for a photo on a full phone by what nobody needs and what the ser
 
   const [waiting, sent, unnoted] = [await addPhoto(), await addPhoto(), await addPhoto()]
   await offline.saveDraft('inspection', [waiting, sent, unnoted], 'today')
-  await noteSent(sent)
+  await markSent(sent)
   expect(await read(sent, 'bytes')).toHaveLength(1)
   put.mockImplementationOnce(full)
-  await noteSent(unnoted)
+  await markSent(unnoted)
   await expect(read(unnoted, 'bytes')).rejects.toMatchObject({ kind: 'unavailable' })
   put.mockImplementationOnce(full)
   await addPhoto()

@@ -10,7 +10,7 @@ export {
   blobOf,
   isLocal,
   nameOf,
-  noteSent,
+  markSent,
   remove,
   removeSent,
   removeUnused,

@@ -163,8 +163,8 @@ export async function removeUnused(dropped: readonly string[] = []): Promise<boo
   return giveUp(unused)
 }
 
-/** Notes that the server has the file, too. A device that is too full for that gives it up. */
-export const noteSent = (file: string): Promise<void> =>
+/** Marks a file that the server has, too. A device that is too full for that gives it up. */
+export const markSent = (file: string): Promise<void> =>
   transact('readwrite', ['files'], async (transaction) => {
     const files = transaction.objectStore('files')
     const kept = await answer<KeptFile | undefined>(files.get(idOf(file)))

@@ -1,5 +1,5 @@
 /** Sends photos and signatures that still lie on this phone, one after the other. */
-import { nameOf, noteSent } from '@/platform/device/files'
+import { nameOf, markSent } from '@/platform/device/files'
 import { getWorkOrderAttachments, uploadWorkOrderFile } from '@/utils/api'
 import { findFile } from '@/utils/offline/pictures'
 import { isRefusal, kindOf, statusOf } from '@/utils/server/failure'
@@ -94,7 +94,7 @@ async function uploadPhoto(
   if (after.upload_failed) return
   // The phone may give the file up from here on: whoever opens the draft again needs its new address.
   await save()
-  await noteSent(file).catch((error: unknown) => log('not noted as sent:', orderId, error))
+  await markSent(file).catch((error: unknown) => log('not marked as sent:', orderId, error))
 }
 
 async function uploadSignature(
